@@ -1,0 +1,48 @@
+export interface HubErrorFlags {
+  /** Account, school or pairing changed while the operation waited; nothing of it was applied. */
+  pairChanged?: boolean
+  /** The computer refused the pairing token. */
+  auth?: boolean
+  /** The computer has no teacher account and school selected. */
+  computerAccountRequired?: boolean
+  /** The computer belongs to another account or school, or cannot prove its owner. */
+  ownerMismatch?: boolean
+  upgradeRequired?: boolean
+  /** Nobody answered. */
+  unreachable?: boolean
+  storageBindingUnavailable?: boolean
+  storageBindingPending?: boolean
+  storageBootstrapRequired?: boolean
+  /** A newer configuration read replaced this one. */
+  staleConfig?: boolean
+  /** The record was not saved on the phone. */
+  notEnqueued?: boolean
+  /** A queued original could not be proven unchanged. */
+  sourceInvalid?: boolean
+  entranceSnapshotUnsupported?: boolean
+  /** How many receipt rows were refused; `receipts` then holds the good ones. */
+  invalidReceipts?: number
+  receipts?: unknown[]
+  status?: number
+  code?: string
+}
+
+/** A failure with a message for the teacher and, as members of its own, flags for the program. */
+export class HubError extends Error {
+  override readonly name = 'HubError'
+
+  constructor(message: string, flags: HubErrorFlags = {}) {
+    super(message)
+    Object.assign(this, flags)
+  }
+}
+
+/** The flags of any thrown value. An absent flag is false. */
+export function errorFlags(error: unknown): HubErrorFlags {
+  return error instanceof Error ? (error as HubErrorFlags) : {}
+}
+
+/** The text that a thrown value has for the teacher. */
+export function errorText(error: unknown, otherwise = ''): string {
+  return error instanceof Error && error.message ? error.message : otherwise
+}

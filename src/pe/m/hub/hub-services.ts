@@ -1,0 +1,350 @@
+import type { Stop } from '../../../kit/env/env.ts'
+import type { HubBus } from './hub-bus.ts'
+import type {
+  AccountIdentity,
+  BusinessReceipt,
+  ComputerIdentity,
+  Connection,
+  ConnectionMode,
+  HubConfig,
+  InboxItem,
+  PairBinding,
+  PairCandidate,
+  PairedComputer,
+  PairOperation,
+  Payload,
+  QueueItem,
+  ReceiptRow,
+  RecordContext,
+  StorageWitness,
+  SubmissionBinding,
+  SubmitMeta,
+  SubmitResult,
+  TrustedOwner,
+  WitnessSource,
+} from './records.ts'
+
+/**
+ * What the hub's services offer one another. Each service is created with the few others that it names:
+ * `createFlush(env, hub: Pick<HubServices, 'outbox' | 'receipts'>)`. It reads them when it works, not when
+ * it is created, so the order of creation does not matter. Only `create-hub.ts` knows them all.
+ */
+export interface HubServices {
+  bus: HubBus
+  surroundings: Surroundings
+  epochs: Epochs
+  scope: OwnerScope
+  bridge: ShellBridge
+  account: AccountGate
+  pairs: PairRecord
+  digests: Digests
+  transport: HubTransport
+  trust: ComputerTrust
+  hello: HelloProbe
+  witnesses: StorageWitnesses
+  connection: ConnectionState
+  pill: StatePill
+  config: ConfigReader
+  locks: QueueLocks
+  outbox: OutboxStore
+  receipts: ReceiptStore
+  refresh: ReceiptRefresh
+  submission: Submission
+  flush: Flush
+  contexts: RecordContexts
+  transfers: TransferMarks
+  log: ActivityLog
+  discovery: Discovery
+}
+
+/** Where the page runs; asked afresh on each call. */
+export interface Surroundings {
+  /** The app, its account bridge or its own address scheme is there: a teacher account is needed. */
+  insideApp(): boolean
+  /** The app reports a native platform: its plugins can be used. */
+  isNative(): boolean
+}
+
+/** The counters and marks by which a late step notices that its teacher or computer is gone. */
+export interface Epochs {
+  /** The account was confirmed during this page's life and not hidden or dropped since. Always true in a plain browser. */
+  verified: boolean
+  accountGeneration: number
+  pairGeneration: number
+  storageGeneration: number
+  /** A pairing is being made. */
+  connecting: boolean
+  snapshot(): PairOperation
+  /** Whether the snapshot still holds; never throws. */
+  holds(operation: PairOperation | undefined): boolean
+  /** Throws the pair-changed error unless the snapshot holds. */
+  require(operation: PairOperation): void
+}
+
+/** The owner scope: the text that binds stored work to one teacher and school. */
+export interface OwnerScope {
+  /** The scope of the session's account record, verified or not; empty without one. */
+  stored(): string
+  /** The verified scope, or the owner-scope refusal. */
+  required(): string
+  ownedKey(key: string): string
+  /** The role is parent or locked: rosters are hidden and teacher work is refused. */
+  restrictedRole(): boolean
+  formScope(): string
+}
+
+/** Requests to the app through its account bridge, beside whoever else uses the bridge's one handler. */
+export interface ShellBridge {
+  available(): boolean
+  /** Opens a slot: replies with its id reach the receiver until it is closed. */
+  open(receiver: (reply: Readonly<Record<string, unknown>>) => void): BridgeSlot
+}
+
+export interface BridgeSlot {
+  readonly id: number
+  /** Sends {id, method, params}; throws when the bridge refuses. */
+  post(method: string, params?: Payload): void
+  close(): void
+}
+
+export interface AccountGate {
+  /** The whole gate: account, then the pairing's storage binding. */
+  verifyNativeAccount(force?: boolean | 'navigation'): Promise<void>
+  /** The account alone. */
+  verifyIdentity(force?: boolean | 'navigation'): Promise<void>
+  setAccountScope(account: AccountIdentity | null): void
+  returnPending(): boolean
+  /** Resolves when no return check runs: at once on a page that is not masked. */
+  settled(): Promise<void>
+}
+
+export interface PairRecord {
+  /** The pairing that this page may use, or null; never throws. */
+  computer(): PairedComputer | null
+  /** The raw text under the owned pairing key, or null. */
+  rawText(): string | null
+  token(): string
+  navigationToken(given?: string): string
+  bindingOf(computer: PairCandidate | null, scope: string): PairBinding | null
+  verifyOwner(reply: unknown, scope: string): void
+}
+
+export interface Digests {
+  /** SHA-256 of the text's UTF-8 bytes as 64 lower-case hex digits. */
+  text(text: string): Promise<string>
+}
+
+export interface HubRequest {
+  method?: 'GET' | 'POST'
+  headers?: Record<string, string>
+  body?: string
+}
+
+export interface HubTransport {
+  /** Asks this computer through the app's HTTP client. */
+  computerRequest(computer: PairCandidate, path: string, options?: HubRequest): Promise<unknown>
+  /** Asks the paired computer, or in a plain browser the page's own origin. */
+  fetchJSON(path: string, options?: HubRequest, networkChecked?: boolean): Promise<unknown>
+  authHeaders(headers?: Record<string, string>): Record<string, string>
+  networkPairCurrent(): boolean
+  /** Notes, or forgets, under which snapshot the computer was last proven on the network. */
+  setNetworkPair(operation: PairOperation | undefined): void
+  ensureNetworkPairVerified(): Promise<void>
+}
+
+export interface ComputerTrust {
+  trustedOwner(
+    computer: PairCandidate | null,
+    scope: string,
+    allowLegacyBrowser?: boolean,
+  ): Promise<TrustedOwner>
+  /** Proves that the computer holds the key of the identity it named, and notes that identity on `computer`. */
+  verifyPairIdentity(computer: PairCandidate, preflight: TrustedOwner, scope: string): Promise<void>
+}
+
+export interface HelloProbe {
+  /** Whether the computer at this origin holds the key, asked without the token; never fails. */
+  probe(origin: string, identity: ComputerIdentity, timeoutMs: number, pairToken?: string): Promise<boolean>
+}
+
+export interface StorageBindingReply {
+  binding: StorageWitness | null
+  ownerScope: string
+  accountRevision: number
+  selectionRevision: number
+  selectedTokenDigest: string | null
+}
+
+/** Carries the app's account revision through the requests of one operation: it must not change on the way. */
+export interface AccountRevision {
+  accountRevision?: number
+}
+
+export interface WitnessProposal {
+  version: 1
+  computerIdentity: ComputerIdentity
+  logicalDestination: string
+  finalConfigTokenDigest?: string
+  source: WitnessSource
+}
+
+export interface StorageWitnesses {
+  read(
+    selection: { tokenDigest: string } | { computerIdentity: ComputerIdentity },
+    scope: string,
+    check: () => void,
+    revision: AccountRevision,
+  ): Promise<StorageBindingReply>
+  commit(
+    computer: PairCandidate,
+    scope: string,
+    proposal: WitnessProposal,
+    previous: StorageWitness | null,
+    check: () => void,
+    revision: AccountRevision,
+    selector: { expectedRevision: number; tokenDigest: string; previousTokenDigest: string | null },
+  ): Promise<StorageBindingReply>
+  install(witness: StorageWitness, scope: string, computer: PairCandidate): void
+  /** The loaded witness when it counts for this computer's token. */
+  loaded(computer: PairCandidate): StorageWitness | null
+  ensureReady(): Promise<void>
+  /** Throws unless data of the current pairing may be touched. */
+  requireReady(): void
+  ready(): boolean
+  verifyLiveComputer(computer: PairedComputer, scope: string, check: () => void): Promise<void>
+}
+
+export interface ConnectionState {
+  now(): Connection
+  set(mode: ConnectionMode): void
+  /** Puts the state to "本机模式" without painting or telling anybody. */
+  reset(): void
+  destinationOf(computer: { origin: string; token: string }): string
+  /** The destination key that records are filed under now. */
+  destination(): string
+  queuedText(subject: string, reply?: SubmitResult | null): string
+}
+
+export interface StatePill {
+  show(text: string, style?: 'ok' | 'warn' | 'bad'): void
+}
+
+export interface ConfigReader {
+  getConfig(force?: boolean, accountChecked?: boolean): Promise<HubConfig>
+  getConfigFast(): Promise<HubConfig>
+  cached(): HubConfig | null
+  /** The page works from the phone's own roster inside the app. */
+  localOnly: boolean
+  persistOffline(config: HubConfig, scope: string, computer: PairCandidate): void
+  /** Writes the session's copy with what it was read for. */
+  keepForSession(config: HubConfig, scope: string, computer: PairCandidate | null): void
+}
+
+export interface QueueLocks {
+  /** Runs the work under the queue write lock. Strict: never without it. */
+  write<T>(work: () => T | Promise<T>, strict?: boolean): Promise<T>
+  /** Runs the work unless another page is flushing; then resolves to undefined. */
+  flush<T>(work: () => Promise<T>): Promise<T | undefined>
+}
+
+export interface OutboxStore {
+  newId(): string
+  read(): QueueItem[]
+  /** The record stored under this number for the account, without reading the others. */
+  find(qid: string): QueueItem | undefined
+  /** Records that still await delivery. */
+  waiting(): QueueItem[]
+  waitingCount(): number
+  enqueue(
+    item: QueueItem,
+    reuse: boolean,
+    operation?: PairOperation,
+  ): Promise<QueueItem | { alreadyReceived: true; qid: string; state: BusinessReceipt['state'] }>
+  removeConfirmed(
+    sent: ReadonlyMap<string, QueueItem>,
+    ownerScope?: string,
+    operation?: PairOperation,
+  ): Promise<void>
+  digestOf(item: QueueItem): Promise<string>
+  /** Whether the stored original is this very item, for this teacher and computer. */
+  sourceCurrent(item: QueueItem, operation: PairOperation): Promise<boolean>
+  announce(kind: HubEventKind, n: number): void
+}
+
+export type HubEventKind =
+  'connection' | 'queue' | 'queued' | 'sent' | 'receipt' | 'receipt-invalid' | 'retry'
+
+export interface ReceiptStore {
+  /** The account's stored receipt of this number. */
+  get(qid: string): BusinessReceipt | null
+  /** The account's stored receipts, newest first. */
+  all(): BusinessReceipt[]
+  save(row: ReceiptRow, scope: string, destination: string): void
+  sourceCurrent(receipt: BusinessReceipt, destination: string): boolean
+}
+
+export interface ReceiptRefresh {
+  refresh(qids: readonly string[]): Promise<ReceiptRow[]>
+  refreshKnown(): Promise<ReceiptRow[]>
+  /** How many unreadable receipts the last background refresh skipped for the current teacher and computer. */
+  invalidCount(): number
+}
+
+export interface Submission {
+  submit(
+    type: string,
+    data: Payload,
+    meta?: SubmitMeta | null,
+    options?: unknown,
+    localFirst?: boolean,
+  ): Promise<SubmitResult>
+  binding(): SubmissionBinding
+  /** Posts records to the computer's inbox; the reply has `ok` true or the call fails. */
+  post(items: readonly InboxItem[]): Promise<SubmitResult>
+  requireEntranceSnapshotSupport(items: readonly InboxItem[], scope: string): Promise<void>
+}
+
+export interface Flush {
+  flushQueue(): Promise<number>
+}
+
+export interface RecordContexts {
+  ofItem(item: QueueItem): RecordContext | null
+  clean(value: unknown): RecordContext | null
+}
+
+/** Marks of records that went to a computer as a transfer. */
+export interface TransferMarks {
+  /** Whether the record still awaits delivery, judged by its receipt. */
+  pending(item: QueueItem, receipt?: BusinessReceipt | null): boolean
+  crossComputerMarked(item: QueueItem, scope: string, destination: string): boolean
+}
+
+export interface ActivityLog {
+  add(type: string, meta?: SubmitMeta & { qid?: string; destination?: string }): void
+}
+
+export interface Discovery {
+  running(): boolean
+  note(): string
+  clearNote(): void
+  readonly probeTimeoutMs: number
+}
+
+/** Tells a page or module what became of the teacher it was opened for. */
+export interface TeacherWatch {
+  /** Waits while a return check runs, then tells whether the same teacher and school are still there. */
+  same(): Promise<boolean>
+  /** `checking` while the page is masked: wait, do not judge. */
+  state(): 'same' | 'checking' | 'gone'
+  stop: Stop
+}
+
+export interface TeacherWatchers {
+  /** The same teacher is back: go on, and refresh what may have changed meanwhile. */
+  returned?(): void
+  /** Another teacher or school, or none: show nothing of the first, and stop. */
+  gone?(): void
+}
+
+export type WatchTeacherContext = (watchers: TeacherWatchers) => TeacherWatch
