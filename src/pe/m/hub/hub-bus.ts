@@ -6,9 +6,9 @@ export interface HubSignals {
   /** A request to this computer reached nobody. */
   unreachable: { computer: PairCandidate }
   /** The account was masked, cleared or replaced: forget what was shown or loaded for it. */
-  scopeChanged: { reason: 'masked' | 'cleared' | 'replaced' }
+  scopeChanged: { reason: 'masked' | 'cleared' | 'replaced'; hadOwner: boolean }
   /** The same teacher and school were confirmed again after the page had been masked. */
-  sameTeacher: undefined
+  sameTeacher: Record<string, never>
   /** The connection mode was set to connected; `fresh` when it was another one before. */
   connected: { fresh: boolean }
 }

@@ -1,0 +1,110 @@
+import type { Clock, Stop } from '../env.ts'
+import type { Life } from './life.ts'
+import { runApart, type Tasks } from './tasks.ts'
+
+const FRAME_MS = 16
+
+/** The phone's clock: it stands still until the test moves it. */
+export interface HandClock {
+  now(): number
+  /** Lets time pass: runs what falls due in its order, and lets everything settle after each. */
+  advance(ms: number): Promise<void>
+  /** Sets the wall clock, as a person or the network does; timers and `monotonic` don't notice. */
+  setWall(time: number | string): void
+  /** Lets everything happen that needs no time. */
+  settle(): Promise<void>
+}
+
+export interface PhoneTime extends HandClock {
+  /** Runs this when the time has come; the test environment's own waits use it too. */
+  after(ms: number, run: () => void): Stop
+  /** The clock as one tab sees it. */
+  forTab(life: Life, visible: () => boolean): Clock
+}
+
+interface Timer {
+  due: number
+  run: () => void
+}
+
+export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime {
+  let passed = 0
+  let wallAtStart = toTime(start)
+  const timers = new Set<Timer>()
+
+  function after(ms: number, run: () => void): Stop {
+    const timer = { due: passed + Math.max(0, ms || 0), run }
+    timers.add(timer)
+    return () => void timers.delete(timer)
+  }
+
+  function nextDue(limit: number): Timer | undefined {
+    let next: Timer | undefined
+    for (const timer of timers) if (timer.due <= limit && (!next || timer.due < next.due)) next = timer
+    return next
+  }
+
+  return {
+    now: () => wallAtStart + passed,
+    after,
+    settle: tasks.settle,
+    setWall(time) {
+      wallAtStart = toTime(time) - passed
+    },
+    async advance(ms) {
+      const end = passed + ms
+      await tasks.settle()
+      for (let timer = nextDue(end); timer; timer = nextDue(end)) {
+        timers.delete(timer)
+        passed = timer.due
+        runApart(timer.run)
+        await tasks.settle()
+      }
+      passed = end
+    },
+    forTab(life, visible) {
+      const opened = passed
+      const tabAfter = (ms: number, run: () => void): Stop => {
+        life.check()
+        let stopped = false
+        const stop = after(ms, () => life.deliver(() => stopped || runApart(run)))
+        return () => {
+          stopped = true
+          stop()
+        }
+      }
+      const untilFrame = () => FRAME_MS - (passed % FRAME_MS)
+      return {
+        now() {
+          life.check()
+          return wallAtStart + passed
+        },
+        monotonic() {
+          life.check()
+          return passed - opened
+        },
+        after: tabAfter,
+        every(ms, run) {
+          const tick = () => {
+            stop = tabAfter(Math.max(1, ms), tick)
+            run()
+          }
+          let stop = tabAfter(Math.max(1, ms), tick)
+          return () => stop()
+        },
+        frame(run) {
+          const draw = () => {
+            if (visible()) run()
+            else stop = tabAfter(untilFrame(), draw)
+          }
+          let stop = tabAfter(untilFrame(), draw)
+          return () => stop()
+        },
+      }
+    },
+  }
+}
+
+function toTime(time: number | string): number {
+  return typeof time === 'string' ? Date.parse(time) : time
+}

@@ -1,0 +1,34 @@
+import type { HubServices, WatchTeacherContext } from '../hub-services.ts'
+
+type Deps = Pick<HubServices, 'scope' | 'epochs' | 'account' | 'bus'>
+
+/**
+ * One watch for every page and module that keeps a teacher's work on the screen. A glance at another app
+ * hides the page and brings the same teacher back: whoever waited goes on as if nothing had happened.
+ */
+export function createTeacherContext(hub: Deps): WatchTeacherContext {
+  return (watchers) => {
+    const openedFor = hub.scope.stored()
+    let gone = false
+    const stops = [
+      hub.bus.on('sameTeacher', () => {
+        if (!gone) watchers.returned?.()
+      }),
+      hub.bus.on('scopeChanged', ({ reason }) => {
+        if (gone || reason === 'masked' || hub.scope.stored() === openedFor) return
+        gone = true
+        watchers.gone?.()
+      }),
+    ]
+    return {
+      same: async () => {
+        await hub.account.settled()
+        return !gone
+      },
+      state: () => (gone ? 'gone' : hub.epochs.verified ? 'same' : 'checking'),
+      stop: () => {
+        for (const stop of stops) stop()
+      },
+    }
+  }
+}
