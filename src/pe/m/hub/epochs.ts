@@ -4,7 +4,7 @@ import type { PairOperation } from './records.ts'
 
 export const PAIR_CHANGED = '电脑连接或账号已切换，配对状态已变化，旧操作已停止，原件仍保留'
 
-type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs'>
+type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'account'>
 
 /** The page's counters start at 0 with every load. */
 export function createEpochs(hub: Deps): Epochs {
@@ -38,6 +38,10 @@ export function createEpochs(hub: Deps): Epochs {
     },
     require(operation) {
       if (!epochs.holds(operation)) throw new HubError(PAIR_CHANGED, { pairChanged: true })
+    },
+    async confirm(operation) {
+      await hub.account.settled()
+      epochs.require(operation)
     },
   }
   return epochs

@@ -38,6 +38,7 @@ export interface HubServices {
   account: AccountGate
   pairs: PairRecord
   digests: Digests
+  proofs: DeviceProofs
   transport: HubTransport
   trust: ComputerTrust
   hello: HelloProbe
@@ -79,6 +80,8 @@ export interface Epochs {
   holds(operation: PairOperation | undefined): boolean
   /** Throws the pair-changed error unless the snapshot holds. */
   require(operation: PairOperation): void
+  /** The same after a wait: while the page is hidden for a return check it waits on, and does not judge. */
+  confirm(operation: PairOperation): Promise<void>
 }
 
 /** The owner scope: the text that binds stored work to one teacher and school. */
@@ -132,6 +135,16 @@ export interface PairRecord {
 export interface Digests {
   /** SHA-256 of the text's UTF-8 bytes as 64 lower-case hex digits. */
   text(text: string): Promise<string>
+}
+
+export interface DeviceProofs {
+  /** 32 fresh random bytes as text. */
+  nonce(): string
+  canVerify(): boolean
+  /** Throws unless the signature is the identity's own over this message. */
+  verifySignature(identity: ComputerIdentity, signature: unknown, message: string): Promise<void>
+  /** HMAC-SHA256 of the message as hex, keyed with the text's own characters. */
+  hmac(key: string, message: string): Promise<string>
 }
 
 export interface HubRequest {
@@ -226,7 +239,8 @@ export interface ConnectionState {
 }
 
 export interface StatePill {
-  show(text: string, style?: 'ok' | 'warn' | 'bad'): void
+  /** Without a style the pill keeps the one it has; the empty style clears it. */
+  show(text: string, style?: 'ok' | 'warn' | 'bad' | ''): void
 }
 
 export interface ConfigReader {
@@ -235,16 +249,24 @@ export interface ConfigReader {
   cached(): HubConfig | null
   /** The page works from the phone's own roster inside the app. */
   localOnly: boolean
+  /** The home page's first configuration, without any request. */
+  homeInitial(): HubConfig
+  isLoopback(): boolean
+  /** Whether the session's copy was read live for this teacher and computer. */
+  readThisSession(): boolean
   persistOffline(config: HubConfig, scope: string, computer: PairCandidate): void
   /** Writes the session's copy with what it was read for. */
   keepForSession(config: HubConfig, scope: string, computer: PairCandidate | null): void
 }
 
+/** Called right before a write: throws when the lock was lost meanwhile. */
+export type LockGuard = () => void
+
 export interface QueueLocks {
   /** Runs the work under the queue write lock. Strict: never without it. */
-  write<T>(work: () => T | Promise<T>, strict?: boolean): Promise<T>
+  write<T>(work: (guard: LockGuard) => T | Promise<T>, strict?: boolean): Promise<T>
   /** Runs the work unless another page is flushing; then resolves to undefined. */
-  flush<T>(work: () => Promise<T>): Promise<T | undefined>
+  flush<T>(work: (guard: LockGuard) => Promise<T>): Promise<T | undefined>
 }
 
 export interface OutboxStore {

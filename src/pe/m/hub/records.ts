@@ -325,7 +325,6 @@ export interface TrustedOwner {
   capabilities: Readonly<Record<string, unknown>>
   owner?: OwnerIds
   computerIdentity?: ComputerIdentity
-  computerProof?: unknown
   legacy?: true
 }
 

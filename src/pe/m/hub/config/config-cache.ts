@@ -1,0 +1,143 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import type { HubServices } from '../hub-services.ts'
+import { PAIR_KEY, readPairing, sameBinding } from '../link/pair-record.ts'
+import type { HubConfig, PairBinding, PairCandidate } from '../records.ts'
+import { offlineCopy } from './offline-copy.ts'
+
+const SNAPSHOT_KEY = 'pe-m-offline-config.v1'
+const BLOCK_KEY = 'pe-m-offline-config-blocked.v1'
+const SESSION = {
+  config: 'pe-m-config',
+  scope: 'pe-m-config-scope',
+  owner: 'pe-m-config-owner',
+  pair: 'pe-m-config-pair',
+} as const
+
+type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'epochs' | 'pairs' | 'witnesses' | 'connection'>
+
+export interface ConfigCache {
+  /** The copy that may be shown now, or null; fails only while the pairing's binding is not ready. */
+  trusted(): HubConfig | null
+  /** Whether the session's copy was read live for this destination and owner. */
+  readThisSession(): boolean
+  keepForSession(config: HubConfig, scope: string, computer: PairCandidate | null): void
+  persistOffline(config: HubConfig, scope: string, computer: PairCandidate): void
+  /** The computer refused the phone: neither copy of this pairing counts until a good read. */
+  refuse(): void
+}
+
+/** Two copies of the configuration: whole for the session, trimmed for the days after. */
+export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps): ConfigCache {
+  /** By owner scope; null blocks whatever the pairing. */
+  const blocked = new Map<string, PairBinding | null>()
+  const readSession = rememberLast()
+  const readOffline = rememberLast()
+
+  const bindingNow = (scope: string) =>
+    hub.surroundings.insideApp() ? hub.pairs.bindingOf(hub.pairs.computer(), scope) : null
+
+  const isBlocked = (scope: string, binding: PairBinding | null) => {
+    const entry = blocked.get(scope)
+    if (entry === null || (entry && sameBinding(entry, binding))) return true
+    return binding !== null && env.session.get(`${BLOCK_KEY}:${scope}`) === JSON.stringify(binding)
+  }
+
+  const readThisSession = () =>
+    env.session.get(SESSION.scope) === hub.connection.destination() &&
+    (!hub.surroundings.insideApp() || env.session.get(SESSION.owner) === hub.scope.stored())
+
+  const sessionCopy = (binding: PairBinding | null) => {
+    const pair = env.session.get(SESSION.pair)
+    const samePair = !hub.surroundings.insideApp() || !pair || pair === JSON.stringify(binding)
+    return samePair && readThisSession() ? readSession(env.session.get(SESSION.config)) : null
+  }
+
+  const offlineSnapshot = (binding: PairBinding | null) => {
+    if (!binding) return null
+    const snapshot = readOffline(env.local.get(hub.scope.ownedKey(SNAPSHOT_KEY))) as {
+      binding?: unknown
+      config?: unknown
+    } | null
+    return snapshot && sameBinding(snapshot.binding, binding) ? snapshot.config : null
+  }
+
+  return {
+    readThisSession,
+    trusted() {
+      hub.witnesses.requireReady()
+      try {
+        const scope = hub.scope.restrictedRole() ? '' : hub.scope.required()
+        const binding = bindingNow(scope)
+        if (!scope || isBlocked(scope, binding)) return null
+        const copy = (sessionCopy(binding) ?? offlineSnapshot(binding)) as HubConfig | null
+        if (!copy?.ok) return null
+        hub.pairs.verifyOwner(copy, scope)
+        return copy
+      } catch {
+        return null
+      }
+    },
+
+    keepForSession(config, scope, computer) {
+      try {
+        env.session.set(SESSION.config, JSON.stringify(config))
+        env.session.set(SESSION.scope, hub.connection.destination())
+        env.session.set(SESSION.owner, scope)
+        if (computer) env.session.set(SESSION.pair, JSON.stringify(hub.pairs.bindingOf(computer, scope)))
+      } catch {
+        // Without room for it the next page reads the computer again.
+      }
+    },
+
+    persistOffline(config, scope, computer) {
+      if (!hub.surroundings.insideApp()) return
+      try {
+        const saved = readPairing(env.local.get(hub.scope.ownedKey(PAIR_KEY)))
+        const binding = hub.pairs.bindingOf(saved, scope)
+        const copy = offlineCopy(config)
+        if (!binding || !copy || !sameBinding(binding, hub.pairs.bindingOf(computer, scope))) return
+        const key = hub.scope.ownedKey(SNAPSHOT_KEY)
+        const text = JSON.stringify({ binding, config: copy })
+        if (env.local.get(key) !== text) env.local.set(key, text)
+        if (env.local.get(key) !== text) return
+        env.session.remove(`${BLOCK_KEY}:${scope}`)
+        const entry = blocked.get(scope)
+        if (entry === null || (entry && sameBinding(entry, binding))) blocked.delete(scope)
+      } catch {
+        // The read has succeeded all the same; only the days without a computer are the poorer.
+      }
+    },
+
+    refuse() {
+      if (!hub.surroundings.insideApp()) return env.session.remove(SESSION.config)
+      env.session.remove(SESSION.config)
+      const scope = hub.scope.stored()
+      const binding = bindingNow(scope)
+      blocked.set(scope, binding)
+      if (scope && binding) quietly(() => env.session.set(`${BLOCK_KEY}:${scope}`, JSON.stringify(binding)))
+      quietly(() => {
+        const key = hub.scope.ownedKey(SNAPSHOT_KEY)
+        quietly(() => env.local.remove(key))
+        if (env.local.get(key) !== null) env.local.set(key, '{"invalid":true}')
+      })
+    },
+  }
+}
+
+/** Parses a text once as long as it stays the same: pages ask for the same large copy again and again. */
+function rememberLast(): (text: string | null) => unknown {
+  let last: { text: string; value: unknown } | undefined
+  return (text) => {
+    if (text === null) return null
+    if (last?.text !== text) last = { text, value: JSON.parse(text) }
+    return last.value
+  }
+}
+
+function quietly(act: () => void): void {
+  try {
+    act()
+  } catch {
+    // Best effort: the block in memory holds either way.
+  }
+}

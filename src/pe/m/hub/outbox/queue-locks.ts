@@ -1,0 +1,117 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import { HubError } from '../hub-error.ts'
+import type { LockGuard, QueueLocks } from '../hub-services.ts'
+
+const WRITE = { name: 'pe-m-queue-write', lease: 'pe-m-queue-write-lock', ttl: 1200 }
+const FLUSH = { name: 'pe-m-queue-flush', lease: 'pe-m-queue-flush-lock', ttl: 15_000 }
+
+/** Keys that come and go with the work of any page. */
+export const LEASE_KEYS: readonly string[] = [WRITE.lease, FLUSH.lease]
+
+const MOST_ATTEMPTS = 48
+/** Long enough for a page that took the lease at the same moment to be seen; the last writer wins. */
+const SETTLE_MS = 24
+const NO_LOCK = '队列写入锁不可用，原记录仍保留'
+
+type World = Pick<Env, 'local' | 'locks' | 'clock' | 'random'>
+
+/** One page at a time changes the outbox, and one at a time sends it: by the platform's locks, or by stored leases. */
+export function createQueueLocks(env: World, newOwner: () => string): QueueLocks {
+  const { locks } = env
+  const free: LockGuard = () => undefined
+  return {
+    async write(work, strict = false) {
+      if (!locks) return underLease(env, WRITE, newOwner(), work, strict)
+      return locks.hold(WRITE.name, {}, () => work(free))
+    },
+    async flush(work) {
+      if (!locks) return underLease(env, FLUSH, newOwner(), work, false)
+      return locks.hold(FLUSH.name, { ifAvailable: true }, (lock) => (lock ? work(free) : undefined))
+    },
+  }
+}
+
+interface Lease {
+  owner: string
+  until: number
+}
+
+async function underLease<T>(
+  env: World,
+  { lease: key, ttl }: { lease: string; ttl: number },
+  owner: string,
+  work: (guard: LockGuard) => T | Promise<T>,
+  strict: boolean,
+): Promise<T> {
+  const owned = () => readLease(env, key)?.owner === owner
+  const renew = () => env.local.set(key, JSON.stringify({ owner, until: env.clock.now() + ttl }))
+
+  if (!(await acquire(env, key, ttl, owner, renew))) {
+    if (strict) throw new HubError(NO_LOCK)
+    return work(() => undefined)
+  }
+  const renewal = env.clock.every(ttl / 3, () => {
+    if (owned()) quietly(renew)
+  })
+  const guard = () => {
+    if (!owned()) throw new HubError(NO_LOCK)
+    quietly(renew)
+  }
+  try {
+    return await work(guard)
+  } finally {
+    renewal()
+    quietly(() => {
+      if (owned()) env.local.remove(key)
+    })
+  }
+}
+
+/** False when the storage refuses, or others never let go. */
+async function acquire(
+  env: World,
+  key: string,
+  ttl: number,
+  owner: string,
+  take: () => void,
+): Promise<boolean> {
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    try {
+      const other = readLease(env, key)
+      if (other && other.owner !== owner && holds(other, env.clock.now(), ttl)) {
+        await wait(env, 18 + Math.floor(env.random.fraction() * 18))
+        continue
+      }
+      take()
+      await wait(env, SETTLE_MS)
+      if (readLease(env, key)?.owner === owner) return true
+    } catch {
+      return false
+    }
+  }
+  return false
+}
+
+/** A lease that ends later than any lease can was written by a clock that has since been set back. */
+function holds({ until }: Lease, now: number, ttl: number): boolean {
+  return until > now && until <= now + 2 * ttl
+}
+
+function readLease({ local }: Pick<Env, 'local'>, key: string): Lease | undefined {
+  const text = local.get(key)
+  if (!text) return undefined
+  const { owner, until } = JSON.parse(text) as Partial<Lease>
+  return typeof owner === 'string' && typeof until === 'number' ? { owner, until } : undefined
+}
+
+function wait({ clock }: Pick<Env, 'clock'>, ms: number): Promise<void> {
+  return new Promise((resolve) => clock.after(ms, resolve))
+}
+
+function quietly(act: () => void): void {
+  try {
+    act()
+  } catch {
+    // The lease lapses by itself.
+  }
+}

@@ -1,0 +1,45 @@
+import type { Env } from '../../../../kit/env/env.ts'
+
+/** Text that is kept only to be given up: without it a full phone could not even note that a record has arrived. */
+export const RESERVE_KEY = 'pe-m-storage-reserve'
+const RESERVE = ' '.repeat(24_000)
+
+export interface StorageRoom {
+  /** Writes; on a full phone drops what `makeRoom` can spare and tries once more. */
+  write(set: () => void): void
+  /** The same for a receipt, which may use the reserve as well. */
+  writeReceipt(set: () => void): void
+}
+
+/** `makeRoom` deletes what nobody needs any more and tells whether that was anything. */
+export function createStorageRoom(env: Pick<Env, 'local'>, makeRoom: () => boolean): StorageRoom {
+  const write = (set: () => void) => {
+    try {
+      set()
+    } catch (error) {
+      if (!makeRoom()) throw error
+      set()
+    }
+  }
+  const keepReserve = () => {
+    try {
+      if (env.local.get(RESERVE_KEY) === null) env.local.set(RESERVE_KEY, RESERVE)
+    } catch {
+      // It comes back when there is room again.
+    }
+  }
+  return {
+    write,
+    writeReceipt(set) {
+      try {
+        write(set)
+      } catch (error) {
+        if (env.local.get(RESERVE_KEY) === null) throw error
+        env.local.remove(RESERVE_KEY)
+        set()
+        return
+      }
+      keepReserve()
+    },
+  }
+}
