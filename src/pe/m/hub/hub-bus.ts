@@ -1,5 +1,5 @@
 import type { Stop } from '../../../kit/env/env.ts'
-import type { PairCandidate } from './records.ts'
+import type { PairCandidate, QueueItem } from './records.ts'
 
 /** What the hub's services tell one another where direct calls would run in circles. */
 export interface HubSignals {
@@ -9,6 +9,8 @@ export interface HubSignals {
   scopeChanged: { reason: 'masked' | 'cleared' | 'replaced'; hadOwner: boolean }
   /** The same teacher and school were confirmed again after the page had been masked. */
   sameTeacher: Record<string, never>
+  /** These records are in the computer's books and have left the phone. */
+  settled: { items: readonly QueueItem[] }
   /** The connection mode was set to connected; `fresh` when it was another one before. */
   connected: { fresh: boolean }
 }

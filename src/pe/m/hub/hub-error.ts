@@ -23,6 +23,8 @@ export interface HubErrorFlags {
   /** How many receipt rows were refused; `receipts` then holds the good ones. */
   invalidReceipts?: number
   receipts?: unknown[]
+  /** The computer answered, and did not take what it was sent. */
+  refused?: boolean
   status?: number
   code?: string
 }

@@ -8,6 +8,7 @@ import type {
   ConnectionMode,
   HubConfig,
   InboxItem,
+  LogEntry,
   PairBinding,
   PairCandidate,
   PairedComputer,
@@ -16,6 +17,7 @@ import type {
   QueueItem,
   ReceiptRow,
   RecordContext,
+  RecordTarget,
   StorageWitness,
   SubmissionBinding,
   SubmitMeta,
@@ -47,6 +49,7 @@ export interface HubServices {
   pill: StatePill
   config: ConfigReader
   locks: QueueLocks
+  room: StorageRoom
   outbox: OutboxStore
   receipts: ReceiptStore
   refresh: ReceiptRefresh
@@ -54,6 +57,7 @@ export interface HubServices {
   flush: Flush
   contexts: RecordContexts
   transfers: TransferMarks
+  changes: ScoreChanges
   log: ActivityLog
   discovery: Discovery
 }
@@ -271,38 +275,79 @@ export interface QueueLocks {
 
 export interface OutboxStore {
   newId(): string
-  read(): QueueItem[]
-  /** The record stored under this number for the account, without reading the others. */
+  /** The account's records, oldest first. The list is shared: whoever wants another one copies it. */
+  read(): readonly QueueItem[]
+  /** The record stored under this number, whoever it belongs to. */
+  stored(qid: string): QueueItem | undefined
+  /** The account's record of this number. */
   find(qid: string): QueueItem | undefined
-  /** Records that still await delivery. */
-  waiting(): QueueItem[]
+  /** Asks the storage itself whether something stands under this number. */
+  isStored(qid: string): boolean
+  /** The account's records that still await delivery. */
+  waiting(): readonly QueueItem[]
   waitingCount(): number
+  /**
+   * Stores the record and reads it back; it then carries its place in the send order. `reuse`: it was handed
+   * over before, and what is already known of it is the answer.
+   */
   enqueue(
     item: QueueItem,
     reuse: boolean,
     operation?: PairOperation,
   ): Promise<QueueItem | { alreadyReceived: true; qid: string; state: BusinessReceipt['state'] }>
-  removeConfirmed(
-    sent: ReadonlyMap<string, QueueItem>,
-    ownerScope?: string,
-    operation?: PairOperation,
+  /** Booked records leave the phone, each in one step with the storing of its receipt. */
+  settle(
+    confirmed: readonly { item: QueueItem; receipt: BusinessReceipt }[],
+    operation: PairOperation,
   ): Promise<void>
+  /** Replaces or deletes a record; only under the queue write lock, whose guard is handed in. */
+  change(qid: string, item: QueueItem | undefined, guard: LockGuard): void
   digestOf(item: QueueItem): Promise<string>
   /** Whether the stored original is this very item, for this teacher and computer. */
   sourceCurrent(item: QueueItem, operation: PairOperation): Promise<boolean>
+  /** Whether the computer's row answers this phone's own post: another phone may have used the number. */
+  acknowledged(item: QueueItem, row: ReceiptRow, destination: string): boolean
+  legacy: LegacyQueue
   announce(kind: HubEventKind, n: number): void
+}
+
+/** The one list of earlier versions: read and trimmed, never added to. */
+export interface LegacyQueue {
+  text(): string | null
+  read(): QueueItem[]
+  write(items: readonly QueueItem[]): void
+  remove(qids: readonly string[]): void
+  textOf(qid: string): string | null
+}
+
+export interface StorageRoom {
+  /** Writes; on a full phone drops what nobody needs any more and tries once more. */
+  write(set: () => void): void
+  /** The same for a receipt, which may use the reserve as well. */
+  writeReceipt(set: () => void): void
 }
 
 export type HubEventKind =
   'connection' | 'queue' | 'queued' | 'sent' | 'receipt' | 'receipt-invalid' | 'retry'
 
 export interface ReceiptStore {
-  /** The account's stored receipt of this number. */
+  version(): number
+  /** The account's receipt of this number, as last heard of; `get` asks the storage itself. */
+  peek(qid: string): BusinessReceipt | null
   get(qid: string): BusinessReceipt | null
-  /** The account's stored receipts, newest first. */
+  /** Something stands under this number, readable or not, whoever it belongs to. */
+  isStored(qid: string): boolean
+  /** All of the account's receipts, newest first: for lists that a person reads. */
   all(): BusinessReceipt[]
+  /** Those not yet committed, and those that name another record or a to-do, newest first. */
+  live(): BusinessReceipt[]
+  /** What the row makes of the stored receipt; nothing when it changes nothing. */
+  prepare(row: ReceiptRow, scope: string, destination: string): BusinessReceipt | undefined
+  write(receipt: BusinessReceipt): void
   save(row: ReceiptRow, scope: string, destination: string): void
   sourceCurrent(receipt: BusinessReceipt, destination: string): boolean
+  /** Gives up the oldest committed receipts whose records have left the phone; false when there are none. */
+  dropOldest(): boolean
 }
 
 export interface ReceiptRefresh {
@@ -327,10 +372,34 @@ export interface Submission {
 }
 
 export interface Flush {
+  /** Sends what waits and tells how many records the computer took; never fails. */
   flushQueue(): Promise<number>
+  /** Whether the record may be posted by itself now, overtaking nothing. */
+  mayGoNow(item: QueueItem): boolean
+}
+
+/** What may be shown of a queued record. */
+export interface ItemDetails {
+  target: RecordTarget
+  contextAvailable: boolean
+  classId: string
+  className: string
+  batchId: string
+  projects: string[]
+  projectLabel?: string
+  studentCount: number
+}
+
+/** Records that take something back. */
+export interface ScoreChanges {
+  /** The committed cancellation that names this class-test record. */
+  cancelledClassscore(qid: string): BusinessReceipt | null
 }
 
 export interface RecordContexts {
+  /** The configuration that records are held against; `fresh`: only one read live from this computer. */
+  usableConfig(fresh: boolean): HubConfig | null
+  detailsOf(item: QueueItem, current: string, config: HubConfig | null): ItemDetails
   ofItem(item: QueueItem): RecordContext | null
   clean(value: unknown): RecordContext | null
 }
@@ -338,12 +407,14 @@ export interface RecordContexts {
 /** Marks of records that went to a computer as a transfer. */
 export interface TransferMarks {
   /** Whether the record still awaits delivery, judged by its receipt. */
-  pending(item: QueueItem, receipt?: BusinessReceipt | null): boolean
+  pending(item: QueueItem): boolean
   crossComputerMarked(item: QueueItem, scope: string, destination: string): boolean
 }
 
 export interface ActivityLog {
   add(type: string, meta?: SubmitMeta & { qid?: string; destination?: string }): void
+  /** The last six days, or the calendar week, newest first. */
+  week(type?: string, options?: { calendarWeek?: boolean }): LogEntry[]
 }
 
 export interface Discovery {

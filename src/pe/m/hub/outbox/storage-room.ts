@@ -1,15 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import type { StorageRoom } from '../hub-services.ts'
 
 /** Text that is kept only to be given up: without it a full phone could not even note that a record has arrived. */
 export const RESERVE_KEY = 'pe-m-storage-reserve'
 const RESERVE = ' '.repeat(24_000)
-
-export interface StorageRoom {
-  /** Writes; on a full phone drops what `makeRoom` can spare and tries once more. */
-  write(set: () => void): void
-  /** The same for a receipt, which may use the reserve as well. */
-  writeReceipt(set: () => void): void
-}
 
 /** `makeRoom` deletes what nobody needs any more and tells whether that was anything. */
 export function createStorageRoom(env: Pick<Env, 'local'>, makeRoom: () => boolean): StorageRoom {

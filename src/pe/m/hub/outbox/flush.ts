@@ -1,0 +1,181 @@
+import { errorFlags, errorText } from '../hub-error.ts'
+import type { Flush, HubServices } from '../hub-services.ts'
+import type { PairOperation, QueueItem } from '../records.ts'
+import { orderForSending, type SendOrder } from './send-order.ts'
+
+const MOST_RECORDS = 100
+/** Photos make large records: a post beyond this would hold up the others. */
+const MOST_CHARACTERS = 1_000_000
+
+type Deps = Pick<
+  HubServices,
+  | 'surroundings'
+  | 'epochs'
+  | 'scope'
+  | 'account'
+  | 'witnesses'
+  | 'connection'
+  | 'transport'
+  | 'locks'
+  | 'outbox'
+  | 'receipts'
+  | 'transfers'
+  | 'submission'
+  | 'pill'
+  | 'changes'
+>
+
+/** Sends what waits, a batch at a time; whatever fails stays in the outbox for the next time. */
+export function createFlush(hub: Deps): Flush {
+  let running: Promise<number> | undefined
+
+  const orderNow = (among: (item: QueueItem) => boolean = () => true): SendOrder => {
+    const destination = hub.connection.destination()
+    if (destination === 'local') return { send: [] }
+    const items = hub.outbox.read().filter((item) => item.destination === destination && among(item))
+    return orderForSending(items, {
+      scope: hub.scope.stored(),
+      destination,
+      receiptOf: hub.receipts.peek,
+      pending: hub.transfers.pending,
+      cancelled: (qid) => hub.changes.cancelledClassscore(qid) !== null,
+    })
+  }
+
+  const select = (operation: PairOperation) =>
+    hub.locks.write(async (guard) => {
+      await hub.epochs.confirm(operation)
+      numberOldRecords(hub, guard)
+      const { send, notice } = orderNow()
+      if (notice) hub.pill.show(notice, 'bad')
+      return await current(hub, send.slice(0, 2 * MOST_RECORDS), operation)
+    })
+
+  /** Halves a refused batch until the culprit stands alone, and the others go through. */
+  const post = async (items: readonly QueueItem[], operation: PairOperation): Promise<number> => {
+    if (items.length === 0) return 0
+    try {
+      await hub.submission.post(items.map(({ qid, type, data }) => ({ qid, type, data })))
+    } catch (error) {
+      if (items.length === 1 || !isRefusal(error)) throw error
+      const half = Math.ceil(items.length / 2)
+      const parts = [items.slice(0, half), items.slice(half)]
+      let sent = 0
+      for (const part of parts) sent += await post(part, operation).catch(unlessUnreachable)
+      return sent
+    }
+    await hub.epochs.confirm(operation)
+    const taken = await current(hub, items, operation)
+    for (const { qid, type, destination } of taken) {
+      hub.receipts.save({ qid, type, state: 'hub_received' }, operation.scope, destination)
+    }
+    return taken.length
+  }
+
+  const flushBatch = async (): Promise<number> => {
+    const operation = hub.epochs.snapshot()
+    if (hub.outbox.waitingCount() === 0) return 0
+    await hub.transport.ensureNetworkPairVerified()
+    await hub.epochs.confirm(operation)
+    const items = await withoutUnsupported(hub, (await select(operation)) ?? [], operation)
+    await hub.epochs.confirm(operation)
+    const sent = await post(await current(hub, firstBatch(items), operation), operation)
+    if (sent > 0) hub.outbox.announce('sent', sent)
+    return sent
+  }
+
+  return {
+    mayGoNow(item) {
+      const sameType = (one: QueueItem) => one.type === item.type && one.destination === item.destination
+      const overtakes = hub.outbox.waiting().some((one) => sameType(one) && one.qid !== item.qid)
+      return !overtakes && orderNow(sameType).send.some(({ qid }) => qid === item.qid)
+    },
+
+    async flushQueue() {
+      if (hub.epochs.connecting || hub.scope.restrictedRole()) return 0
+      if (hub.surroundings.insideApp()) {
+        try {
+          if (!hub.epochs.verified || !hub.witnesses.ready()) await hub.account.verifyNativeAccount()
+        } catch (error) {
+          hub.pill.show(errorText(error), 'bad')
+          return 0
+        }
+        if (['auth', 'computer-account', 'offline'].includes(hub.connection.now().mode)) return 0
+      }
+      running ??= hub.locks
+        .flush(flushBatch)
+        .then((sent) => sent ?? 0)
+        .catch((error: unknown) => {
+          if (errorFlags(error).upgradeRequired) hub.pill.show(errorText(error), 'bad')
+          return 0
+        })
+        .finally(() => {
+          running = undefined
+        })
+      return running
+    },
+  }
+}
+
+/** Records of earlier versions get their numbers once, under the lock, so that two pages never number them twice. */
+function numberOldRecords(hub: Pick<Deps, 'outbox' | 'scope'>, guard: () => void): void {
+  const { legacy, newId } = hub.outbox
+  const scope = hub.scope.stored()
+  const items = legacy.read()
+  const numbered = items.map((item) =>
+    item.qid || (item.ownerScope ?? 'web-local') !== scope ? item : { ...item, qid: newId() },
+  )
+  if (numbered.every((item, at) => item === items[at])) return
+  guard()
+  legacy.write(numbered)
+}
+
+async function current(
+  hub: Pick<Deps, 'outbox'>,
+  items: readonly QueueItem[],
+  operation: PairOperation,
+): Promise<QueueItem[]> {
+  const kept: QueueItem[] = []
+  for (const item of items) if (await hub.outbox.sourceCurrent(item, operation)) kept.push(item)
+  return kept
+}
+
+async function withoutUnsupported(
+  hub: Pick<Deps, 'submission' | 'pill'>,
+  items: QueueItem[],
+  { scope }: PairOperation,
+): Promise<QueueItem[]> {
+  try {
+    await hub.submission.requireEntranceSnapshotSupport(items, scope)
+    return items
+  } catch (error) {
+    if (!errorFlags(error).entranceSnapshotUnsupported) throw error
+    hub.pill.show(errorText(error), 'bad')
+    return items.filter(({ type, data }) => type !== 'entrance' || !('standard_snapshot_key' in data))
+  }
+}
+
+function firstBatch(items: readonly QueueItem[]): QueueItem[] {
+  let characters = 0
+  return items.slice(0, MOST_RECORDS).filter((item, at) => {
+    characters += JSON.stringify(item.data).length
+    return at === 0 || characters <= MOST_CHARACTERS
+  })
+}
+
+/** The computer answered, and did not want this batch. */
+function isRefusal(error: unknown): boolean {
+  const { unreachable, auth, computerAccountRequired, pairChanged, status, refused } = errorFlags(error)
+  return (
+    !unreachable &&
+    !auth &&
+    !computerAccountRequired &&
+    !pairChanged &&
+    (refused === true || status !== undefined)
+  )
+}
+
+function unlessUnreachable(error: unknown): number {
+  if (isRefusal(error)) return 0
+  throw error
+}

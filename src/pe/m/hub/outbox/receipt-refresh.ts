@@ -1,0 +1,199 @@
+import { errorFlags, HubError } from '../hub-error.ts'
+import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
+import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
+import {
+  classscoreBusinessId,
+  isProven,
+  RECEIPT_STATES,
+  RULED_ALWAYS,
+  RULED_IN_APP,
+  validBusinessId,
+} from './receipt-rules.ts'
+
+const AT_ONCE = 100
+
+type Deps = Pick<
+  HubServices,
+  | 'surroundings'
+  | 'epochs'
+  | 'scope'
+  | 'account'
+  | 'witnesses'
+  | 'connection'
+  | 'transport'
+  | 'outbox'
+  | 'receipts'
+>
+
+interface Known {
+  item: QueueItem | undefined
+  receipt: BusinessReceipt | undefined
+}
+
+/** Asks the computer what became of the records that it has, and lets those go that are in its books. */
+export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
+  let invalid = { n: 0, scope: '', destination: '' }
+
+  const admit = async () => {
+    if (!hub.surroundings.insideApp() || (hub.epochs.verified && hub.witnesses.ready())) return
+    const before = hub.epochs.verified ? hub.epochs.snapshot() : undefined
+    await hub.account.verifyNativeAccount()
+    if (before) await hub.epochs.confirm(before)
+  }
+
+  /** The phone's own side of each number: without it a row proves nothing. */
+  const findKnown = async (qids: readonly string[], destination: string, operation: PairOperation) => {
+    const known = new Map<string, Known>()
+    for (const qid of qids) {
+      const queued = hub.outbox.find(qid)
+      const item = queued && (await hub.outbox.sourceCurrent(queued, operation)) ? queued : undefined
+      const stored = hub.receipts.get(qid)
+      const receipt = stored && hub.receipts.sourceCurrent(stored, destination) ? stored : undefined
+      if (item || receipt) known.set(qid, { item, receipt })
+    }
+    return known
+  }
+
+  const refresh = async (given: readonly string[]): Promise<ReceiptRow[]> => {
+    await admit()
+    const operation = hub.epochs.snapshot()
+    const destination = hub.connection.destination()
+    const qids = given
+      .map(String)
+      .filter((qid) => qid)
+      .slice(0, AT_ONCE)
+    if (qids.length === 0 || destination === 'local') return []
+    await hub.transport.ensureNetworkPairVerified()
+    await hub.epochs.confirm(operation)
+    const known = await findKnown(qids, destination, operation)
+    const rows = known.size > 0 ? await askReceipts(hub, [...known.keys()]) : []
+    await hub.epochs.confirm(operation)
+    if (hub.connection.destination() !== destination) throw new HubError('账号、学校或电脑连接已切换')
+
+    const good: ReceiptRow[] = []
+    const bad = new Map<string, string>()
+    for (const row of rows) {
+      const before = known.get(row.qid)
+      const item =
+        before?.item && (await hub.outbox.sourceCurrent(before.item, operation)) ? before.item : undefined
+      const unchanged = before?.receipt && hub.receipts.sourceCurrent(before.receipt, destination)
+      const receipt = unchanged ? before.receipt : undefined
+      if (!item && !receipt) continue
+      const reason = refusal(row, { item, receipt })
+      if (reason) bad.set(row.qid, bad.get(row.qid) ?? reason)
+      else good.push(row)
+    }
+    const accepted = good.filter(({ qid }) => !bad.has(qid))
+    await takeIn(accepted, known, operation, destination)
+
+    const settled = accepted.some(({ state }) => RECEIPT_STATES.includes(state))
+    const current = hub.transport.networkPairCurrent() && hub.epochs.holds(operation)
+    if (hub.surroundings.insideApp() && settled && current) hub.connection.set('connected')
+    hub.outbox.announce('receipt', accepted.length)
+    const [reason] = bad.values()
+    if (reason) throw new HubError(reason, { invalidReceipts: bad.size, receipts: accepted })
+    return accepted
+
+    function refusal(row: ReceiptRow, { item, receipt }: Known): string | undefined {
+      if ((item ?? receipt)?.type !== row.type) return '电脑业务回执与本机登记类型不一致，原件已保留'
+      const committed = row.state === 'committed'
+      if (committed && !isProven(row)) return '电脑业务回执缺少原账读回证明，原件已保留'
+      if (row.state !== 'failed' && item && !hub.outbox.acknowledged(item, row, destination)) {
+        return '电脑有同号记录，但尚未确认收到本机这份。请按原号补传，仍有冲突时请在原电脑核对'
+      }
+      if (!committed) return undefined
+      if (row.type === 'classscore') {
+        const expected = item ? classscoreBusinessId(item) : receipt?.businessId
+        if (row.businessId === expected || (!item && !expected)) return undefined
+        return '电脑返回的随堂成绩编号不一致，记录仍保留，请在原电脑查看'
+      }
+      const inApp = hub.surroundings.insideApp() && RULED_IN_APP.includes(row.type)
+      if (!item || !(inApp || RULED_ALWAYS.includes(row.type))) return undefined
+      if (validBusinessId(item, row.businessId, hub.receipts.get(row.qid))) return undefined
+      return row.type === 'todo_complete'
+        ? '电脑返回的待办完成编号与原件不一致，原件已保留'
+        : '电脑返回的业务编号与原件不一致，原件已保留'
+    }
+  }
+
+  /** Rows of records that are still here leave together with them; the others are simply stored. */
+  const takeIn = async (
+    rows: readonly ReceiptRow[],
+    known: ReadonlyMap<string, Known>,
+    operation: PairOperation,
+    destination: string,
+  ) => {
+    const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
+    for (const row of rows) {
+      const item = known.get(row.qid)?.item
+      if (row.state !== 'committed' || !item) {
+        hub.receipts.save(row, operation.scope, destination)
+        continue
+      }
+      const receipt = hub.receipts.prepare(row, operation.scope, destination) ?? hub.receipts.get(row.qid)
+      if (receipt) confirmed.push({ item, receipt })
+    }
+    if (confirmed.length > 0) await hub.outbox.settle(confirmed, operation)
+  }
+
+  return {
+    refresh,
+
+    async refreshKnown() {
+      const operation = hub.epochs.snapshot()
+      const destination = hub.connection.destination()
+      const open = hub.receipts
+        .live()
+        .filter((receipt) => receipt.destination === destination && receipt.state !== 'committed')
+      const queued = hub.outbox.read().filter((item) => item.destination === destination)
+      const qids = [...new Set([...open, ...queued].map(({ qid }) => qid))]
+      try {
+        const groups = await Promise.all(inGroups(qids, AT_ONCE).map(tolerant))
+        await hub.epochs.confirm(operation)
+        const rows = groups.flatMap((group) => group.rows)
+        const n = groups.reduce((sum, group) => sum + group.invalid, 0)
+        const changed = n !== invalid.n
+        invalid = { n, scope: operation.scope, destination }
+        if (rows.length > 0) hub.outbox.announce('receipt', rows.length)
+        if (changed) hub.outbox.announce('receipt-invalid', n)
+        return rows
+      } catch {
+        return []
+      }
+    },
+
+    invalidCount() {
+      const current =
+        invalid.scope === hub.scope.stored() && invalid.destination === hub.connection.destination()
+      return current ? invalid.n : 0
+    },
+  }
+
+  async function tolerant(qids: readonly string[]): Promise<{ rows: ReceiptRow[]; invalid: number }> {
+    try {
+      return { rows: await refresh(qids), invalid: 0 }
+    } catch (error) {
+      const { invalidReceipts, receipts } = errorFlags(error)
+      if (!invalidReceipts) throw error
+      return { rows: (receipts ?? []) as ReceiptRow[], invalid: invalidReceipts }
+    }
+  }
+}
+
+async function askReceipts(
+  hub: Pick<HubServices, 'transport'>,
+  qids: readonly string[],
+): Promise<ReceiptRow[]> {
+  const query = encodeURIComponent(qids.join(','))
+  const headers = hub.transport.authHeaders()
+  const reply = await hub.transport.fetchJSON(`/__pe/hub/receipts?qid=${query}`, { headers })
+  const rows = (reply as { receipts?: unknown } | null)?.receipts
+  const isRow = (row: unknown): row is ReceiptRow => typeof row === 'object' && row !== null && 'qid' in row
+  return Array.isArray(rows) ? rows.filter(isRow) : []
+}
+
+export function inGroups<T>(items: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
+    items.slice(at * size, (at + 1) * size),
+  )
+}

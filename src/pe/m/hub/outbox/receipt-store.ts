@@ -1,0 +1,163 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import { HubError } from '../hub-error.ts'
+import type { HubServices, ReceiptStore } from '../hub-services.ts'
+import { sameComputer } from '../link/computer-identity.ts'
+import type { BusinessReceipt, Payload, QueueItem, ReceiptRow, RecordContext } from '../records.ts'
+import { createStoredTexts } from './stored-texts.ts'
+
+export const RECEIPT_PREFIX = 'pe-m-business-receipt:'
+export const RECORD_NUMBER = /^[A-Za-z0-9._:-]{1,160}$/
+
+/** How many receipts a full phone gives up at a time. */
+const DROP_AT_ONCE = 200
+
+type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'outbox' | 'contexts' | 'room'>
+
+/**
+ * The computer's word on each record. Thousands of settled receipts stay texts; only those that somebody may
+ * still ask for are kept read.
+ */
+export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, hub: Deps): ReceiptStore {
+  const live = new Map<string, BusinessReceipt>()
+  const texts = createStoredTexts(env, RECEIPT_PREFIX, (qid, text) => {
+    const receipt = text !== null && staysInteresting(text) ? readReceipt(text) : undefined
+    if (receipt) live.set(qid, receipt)
+    else live.delete(qid)
+  })
+  const mine = (receipt: BusinessReceipt | undefined | null) =>
+    receipt && receipt.ownerScope === hub.scope.stored() ? receipt : null
+  const read = (qid: string) => {
+    const text = texts.get(qid)
+    return live.get(qid) ?? (text === undefined ? undefined : readReceipt(text))
+  }
+  const newestFirst = (receipts: BusinessReceipt[]) =>
+    receipts.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
+
+  const store: ReceiptStore = {
+    version: texts.version,
+    peek: (qid) => mine(read(qid)),
+    get(qid) {
+      texts.readNow(qid)
+      return mine(read(qid))
+    },
+    isStored: (qid) => texts.readNow(qid) !== null,
+    all() {
+      const receipts = [...texts.ids()].map(read).filter((receipt) => mine(receipt) !== null)
+      return newestFirst(receipts as BusinessReceipt[])
+    },
+    live() {
+      texts.version()
+      return newestFirst([...live.values()].filter((receipt) => mine(receipt) !== null))
+    },
+
+    prepare(row, scope, destination) {
+      if (!row.qid) return undefined
+      const earlier = store.get(row.qid)
+      const here = earlier?.destination === destination ? earlier : undefined
+      if (here?.state === 'committed') return undefined
+      if (here?.state === 'failed' && row.state === 'hub_received') {
+        const acknowledged =
+          here.awaitingLocalAck && here.type === row.type && store.sourceCurrent(here, destination)
+        return acknowledged ? without(here, ['awaitingLocalAck']) : undefined
+      }
+      const item = hub.outbox.stored(row.qid)
+      const requestDigest = row.requestDigest || item?.requestDigest || earlier?.requestDigest
+      if (earlier?.requestDigest && earlier.requestDigest !== requestDigest) {
+        throw new HubError('原批次回执摘要不一致，原件仍保留')
+      }
+      const ownContext = item?.type === row.type && item.destination === destination
+      const unproven = item && row.state === 'failed' && !hub.outbox.acknowledged(item, row, destination)
+      return {
+        ...without(row, ['recordContext', 'awaitingLocalAck']),
+        ...(unproven && { awaitingLocalAck: true }),
+        ownerScope: scope,
+        destination,
+        updatedAt: new Date(env.clock.now()).toISOString(),
+        ...present('recordContext', contextOf(hub, ownContext ? item : undefined, earlier)),
+        ...present('requestDigest', requestDigest),
+        ...present('computerIdentity', item?.computerIdentity ?? earlier?.computerIdentity),
+        ...present('classscoreCancellation', cancellationOf(item) ?? earlier?.classscoreCancellation),
+        ...present('todoCompletion', completionOf(item) ?? earlier?.todoCompletion),
+      } as BusinessReceipt
+    },
+
+    write(receipt) {
+      hub.room.writeReceipt(() => texts.set(receipt.qid, JSON.stringify(receipt)))
+    },
+    save(row, scope, destination) {
+      const receipt = store.prepare(row, scope, destination)
+      if (receipt) store.write(receipt)
+    },
+
+    sourceCurrent(receipt, destination) {
+      if (receipt.ownerScope !== hub.scope.stored() || receipt.destination !== destination) return false
+      if (!RECORD_NUMBER.test(receipt.qid)) return false
+      if (hub.surroundings.insideApp()) {
+        const identity = hub.pairs.computer()?.computerIdentity
+        if (!sameComputer(identity, receipt.computerIdentity)) return false
+      }
+      return texts.readNow(receipt.qid) === JSON.stringify(receipt)
+    },
+
+    dropOldest() {
+      const spare = [...texts.ids()]
+        .filter((qid) => !live.has(qid) && hub.outbox.stored(qid) === undefined)
+        .map((qid) => ({ qid, at: readReceipt(texts.get(qid) ?? '')?.updatedAt }))
+        .filter(({ at }) => at !== undefined)
+        .sort((one, other) => compareTexts(one.at, other.at))
+        .slice(0, DROP_AT_ONCE)
+      for (const { qid } of spare) texts.remove(qid)
+      return spare.length > 0
+    },
+  }
+  return store
+}
+
+/** Not yet committed, or named by another record: the others are history. Quotes inside texts are escaped. */
+function staysInteresting(text: string): boolean {
+  return (
+    !text.includes('"state":"committed"') ||
+    text.includes('"classscoreCancellation":') ||
+    text.includes('"todoCompletion":') ||
+    text.includes('"localTransfer":')
+  )
+}
+
+export function readReceipt(text: string): BusinessReceipt | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? (value as BusinessReceipt) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function contextOf(
+  { contexts }: Pick<HubServices, 'contexts'>,
+  item: QueueItem | undefined,
+  earlier: BusinessReceipt | null,
+): RecordContext | undefined {
+  return (item ? contexts.ofItem(item) : contexts.clean(earlier?.recordContext)) ?? undefined
+}
+
+function cancellationOf(item: QueueItem | undefined): Payload | undefined {
+  const cancelled = item?.type === 'classscore' ? item.data['cancel_correction'] : undefined
+  return typeof cancelled === 'object' && cancelled !== null ? (cancelled as Payload) : undefined
+}
+
+function completionOf(item: QueueItem | undefined): BusinessReceipt['todoCompletion'] {
+  const { id, version } = item?.type === 'todo_complete' ? item.data : {}
+  return id && version ? { id, version } : undefined
+}
+
+function without<T extends ReceiptRow>(row: T, members: readonly string[]): T {
+  return Object.fromEntries(Object.entries(row).filter(([member]) => !members.includes(member))) as T
+}
+
+function present(member: string, value: unknown): Record<string, unknown> {
+  return value === undefined || value === null || value === '' ? {} : { [member]: value }
+}
+
+function compareTexts(one = '', other = ''): number {
+  return one < other ? -1 : one > other ? 1 : 0
+}

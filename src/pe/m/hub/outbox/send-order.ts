@@ -1,0 +1,133 @@
+import type { BusinessReceipt, QueueItem } from '../records.ts'
+import { isOrder } from './queue-order.ts'
+import { classscoreBusinessId, isProven } from './receipt-rules.ts'
+import { changeOf, scoreTargets } from './score-targets.ts'
+
+/** What the order of sending depends on, besides the records themselves. */
+export interface SendFacts {
+  scope: string
+  destination: string
+  receiptOf(qid: string): BusinessReceipt | null
+  pending(item: QueueItem): boolean
+  /** A committed cancellation names this record. */
+  cancelled(qid: string): boolean
+}
+
+export interface SendOrder {
+  /** What may go now, in its order. */
+  send: QueueItem[]
+  /** What the teacher has to know, if anything. */
+  notice?: string
+}
+
+export const ORDER_BROKEN = '本机成绩保存顺序无法核验，原件已保留，请核对后再传送'
+export const EARLIER_REFUSED = '该成绩的较早原件在电脑入账失败，原件和更正已保留，请先在原电脑核对'
+
+/**
+ * A record waits for every earlier one that writes the same score, until that is booked: a correction never
+ * reaches the computer before what it corrects. Records on other scores go ahead.
+ */
+export function orderForSending(items: readonly QueueItem[], facts: SendFacts): SendOrder {
+  const orders = items.flatMap(({ queueOrder }) => (queueOrder === undefined ? [] : [queueOrder]))
+  if (!orders.every(isOrder) || new Set(orders).size < orders.length)
+    return { send: [], notice: ORDER_BROKEN }
+
+  const earlier = createEarlier()
+  const send: QueueItem[] = []
+  let notice: string | undefined
+  const present = new Set(items.filter(({ type }) => type === 'classscore').map(({ qid }) => qid))
+  const inOrder = [...items].sort((one, other) => (one.queueOrder ?? 0) - (other.queueOrder ?? 0))
+  for (const item of inOrder) {
+    const targets = scoreTargets(item)
+    if (facts.pending(item)) {
+      const blockers = item.queueOrder === undefined ? [] : earlier.conflicting(item.type, targets)
+      const held = blockers.filter(
+        (before) => before.queueOrder !== item.queueOrder && blocks(before, item, facts),
+      )
+      const refused = held.some(({ qid }) => facts.receiptOf(qid)?.state === 'failed')
+      if (refused) notice = EARLIER_REFUSED
+      if (held.length === 0 && !waitsForOriginal(item, present, facts)) send.push(item)
+    }
+    earlier.add(item, targets)
+  }
+  return notice ? { send, notice } : { send }
+}
+
+/** The records seen so far, found by the scores that they write. */
+function createEarlier() {
+  const byTarget = new Map<string, QueueItem[]>()
+  const byType = new Map<string, { all: QueueItem[]; unclear: QueueItem[] }>()
+  const ofType = (type: string) => {
+    const found = byType.get(type) ?? { all: [], unclear: [] }
+    byType.set(type, found)
+    return found
+  }
+  return {
+    add(item: QueueItem, targets: string[] | undefined) {
+      if (targets?.length === 0) return
+      const { all, unclear } = ofType(item.type)
+      all.push(item)
+      if (!targets) unclear.push(item)
+      for (const target of new Set(targets)) {
+        const key = `${item.type} ${target}`
+        byTarget.set(key, [...(byTarget.get(key) ?? []), item])
+      }
+    },
+    conflicting(type: string, targets: string[] | undefined): QueueItem[] {
+      const { all, unclear } = ofType(type)
+      if (!targets) return all
+      if (targets.length === 0) return []
+      return [
+        ...new Set([...unclear, ...targets.flatMap((target) => byTarget.get(`${type} ${target}`) ?? [])]),
+      ]
+    },
+  }
+}
+
+function blocks(before: QueueItem, item: QueueItem, facts: SendFacts): boolean {
+  const receipt = facts.receiptOf(before.qid)
+  const failed = receipt?.state === 'failed'
+  if (failed && isVoid(before)) return false
+  if (before.type !== 'classscore') return !isProven(receipt)
+  if (facts.cancelled(before.qid) || confirmsClassscore(before, receipt, item, facts)) return false
+  const cancels = before.data['cancel_correction'] as { qid?: unknown } | undefined
+  if (failed && cancels) {
+    const qid = String(cancels.qid)
+    const correction = { ...before, qid, data: { correction: {} } }
+    if (confirmsClassscore(correction, facts.receiptOf(qid), item, facts)) return false
+  }
+  const gaveUp = item.data['cancel_correction'] as { qid?: unknown } | undefined
+  return !(failed && gaveUp?.qid === before.qid && receipt.destination === item.destination)
+}
+
+/** A correction whose original has left the phone goes only after a booked original. */
+function waitsForOriginal(item: QueueItem, present: ReadonlySet<string>, facts: SendFacts): boolean {
+  const change = item.type === 'classscore' ? changeOf(item.data) : undefined
+  if (!change) return false
+  const qid = String(change['target_qid'])
+  if (present.has(qid)) return false
+  return !confirmsClassscore({ ...item, qid, data: {} }, facts.receiptOf(qid), item, facts)
+}
+
+/** Whether the receipt shows that the computer has booked this class-test record, for this teacher and computer. */
+export function confirmsClassscore(
+  item: QueueItem,
+  receipt: BusinessReceipt | null,
+  candidate: QueueItem | undefined,
+  { scope, destination }: Pick<SendFacts, 'scope' | 'destination'>,
+): boolean {
+  return (
+    receipt?.qid === item.qid &&
+    receipt.type === 'classscore' &&
+    isProven(receipt) &&
+    receipt.businessId === classscoreBusinessId(item) &&
+    [receipt, item, candidate ?? item].every(
+      (one) => one.ownerScope === scope && one.destination === destination,
+    )
+  )
+}
+
+/** A void that was refused has changed nothing. */
+function isVoid({ data }: QueueItem): boolean {
+  return data['void_score'] !== undefined || data['void_marks'] !== undefined
+}

@@ -1,0 +1,59 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import type { HubServices, TransferMarks } from '../hub-services.ts'
+import type { TransferSource } from '../mhub-api.ts'
+import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import type { ComputerIdentity, QueueItem } from '../records.ts'
+
+export const MARKER_PREFIX = 'pe-m-local-transfer-target:'
+
+/** Where, and as which transfer, a record was staged. */
+export interface TransferMarker {
+  ownerScope: string
+  destination: string
+  sourceFingerprint: string
+  transferId: string
+  revision: string
+  computerIdentity: ComputerIdentity | null
+  crossComputer?: true
+}
+
+type Deps = Pick<HubServices, 'receipts'>
+
+export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): TransferMarks {
+  return {
+    pending(item) {
+      const receipt = hub.receipts.peek(item.qid)
+      if (!receipt || receipt.destination !== item.destination) return true
+      if (receipt.localTransfer && receipt.state === 'committed') {
+        return receipt.sourceFingerprint !== sourceFingerprint(item)
+      }
+      // A refusal that came before the computer's word that it has this record: it may answer another phone's.
+      return receipt.awaitingLocalAck === true || !RECEIPT_STATES.includes(receipt.state)
+    },
+    crossComputerMarked(item, scope, destination) {
+      const marker = readMarker(env, item.qid)
+      return (
+        marker?.crossComputer === true && marker.ownerScope === scope && marker.destination === destination
+      )
+    },
+  }
+}
+
+/** The marker of a staged record; nothing when it cannot be read. */
+export function readMarker({ local }: Pick<Env, 'local'>, qid: string): TransferMarker | undefined {
+  try {
+    return (JSON.parse(local.get(MARKER_PREFIX + qid) ?? 'null') as TransferMarker | null) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Two records are the same source when these texts are equal. */
+export function sourceFingerprint(item: TransferSource | QueueItem): string {
+  const { qid, type, data, at } = item
+  const { originalDestination, recoveryMode, originalComputerIdentity, computerIdentity } = item as Partial<
+    TransferSource & QueueItem
+  >
+  const identity = originalComputerIdentity ?? computerIdentity ?? null
+  return JSON.stringify([qid, type, data, at, originalDestination || '', recoveryMode || '', identity])
+}
