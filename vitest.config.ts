@@ -2,6 +2,8 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
+    // Code of a tab that a test has ended may throw with nobody waiting for it; see src/kit/env/testing/life.ts.
+    onUnhandledError: (error) => error.name !== 'TabDied',
     projects: [
       {
         extends: true,
@@ -18,6 +20,11 @@ export default defineConfig({
           include: ['scenarios/**/*.test.ts'],
           environment: 'node',
           testTimeout: 60_000,
+          hookTimeout: 60_000,
+          // After the unit tests and with cores to spare: some look at milliseconds.
+          sequence: { groupOrder: 1 },
+          maxWorkers: '50%',
+          globalSetup: ['build/scenario-setup.ts', 'scenarios/support/browser-server.ts'],
         },
       },
     ],

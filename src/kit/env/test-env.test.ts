@@ -128,6 +128,14 @@ describe('the clock', () => {
     expect(steps).toEqual(['10 digested at 10', '20 digested at 20', '30 at 500015'])
   })
 
+  it('moves on by as much as a piece of work needs, and says when it would wait for ever', async () => {
+    const phone = testPhone({ now: 0 })
+    const { clock } = phone.openTab().env
+    const wait = (ms: number) => new Promise<number>((resolve) => clock.after(ms, () => resolve(clock.now())))
+    expect(await phone.clock.until(wait(20).then(() => wait(30)))).toBe(50)
+    await expect(phone.clock.until(new Promise(() => {}))).rejects.toThrow('still waiting')
+  })
+
   it('holds back the timers of a page in the back-forward cache', async () => {
     const phone = testPhone()
     const tab = phone.openTab()

@@ -9,6 +9,8 @@ export interface HandClock {
   now(): number
   /** Lets time pass: runs what falls due in its order, and lets everything settle after each. */
   advance(ms: number): Promise<void>
+  /** Lets as much time pass as this work needs, and gives its result; fails when it would wait for longer. */
+  until<T>(work: Promise<T>, longestMs?: number): Promise<T>
   /** Sets the wall clock, as a person or the network does; timers and `monotonic` don't notice. */
   setWall(time: number | string): void
   /** Lets everything happen that needs no time. */
@@ -44,6 +46,13 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
     return next
   }
 
+  async function runNext(timer: Timer): Promise<void> {
+    timers.delete(timer)
+    passed = timer.due
+    runApart(timer.run)
+    await tasks.settle()
+  }
+
   return {
     now: () => wallAtStart + passed,
     after,
@@ -54,13 +63,23 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
     async advance(ms) {
       const end = passed + ms
       await tasks.settle()
-      for (let timer = nextDue(end); timer; timer = nextDue(end)) {
-        timers.delete(timer)
-        passed = timer.due
-        runApart(timer.run)
-        await tasks.settle()
-      }
+      for (let timer = nextDue(end); timer; timer = nextDue(end)) await runNext(timer)
       passed = end
+    },
+    async until(work, longestMs = 60_000) {
+      const end = passed + longestMs
+      let done = false
+      const finish = () => {
+        done = true
+      }
+      work.then(finish, finish)
+      await tasks.settle()
+      while (!done) {
+        const timer = nextDue(end)
+        if (!timer) throw new Error(`The work is still waiting after ${longestMs} ms of the phone's clock`)
+        await runNext(timer)
+      }
+      return work
     },
     forTab(life, visible) {
       const opened = passed

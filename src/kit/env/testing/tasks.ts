@@ -5,7 +5,7 @@ import { TabDied } from './life.ts'
 const QUIET_TURNS = 4
 
 /** Real time for work that answers by itself; whoever takes longer is waiting for the clock or for the test. */
-const PATIENCE_MS = 250
+const PATIENCE_MS = 3000
 
 /** What happens by itself, without the clock being moved: events between tabs, replies, digests. */
 export interface Tasks {

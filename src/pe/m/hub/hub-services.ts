@@ -1,5 +1,6 @@
 import type { Stop } from '../../../kit/env/env.ts'
 import type { HubBus } from './hub-bus.ts'
+import type { DiscoveryResult, DiscoverySettings } from './mhub-api.ts'
 import type {
   AccountIdentity,
   BusinessReceipt,
@@ -60,6 +61,7 @@ export interface HubServices {
   changes: ScoreChanges
   log: ActivityLog
   discovery: Discovery
+  pairing: Pairing
 }
 
 /** Where the page runs; asked afresh on each call. */
@@ -205,11 +207,14 @@ export interface WitnessProposal {
   source: WitnessSource
 }
 
+/** Run after every wait: throws when what an operation began with is gone. */
+export type Check = () => void | Promise<void>
+
 export interface StorageWitnesses {
   read(
     selection: { tokenDigest: string } | { computerIdentity: ComputerIdentity },
     scope: string,
-    check: () => void,
+    check: Check,
     revision: AccountRevision,
   ): Promise<StorageBindingReply>
   commit(
@@ -217,7 +222,7 @@ export interface StorageWitnesses {
     scope: string,
     proposal: WitnessProposal,
     previous: StorageWitness | null,
-    check: () => void,
+    check: Check,
     revision: AccountRevision,
     selector: { expectedRevision: number; tokenDigest: string; previousTokenDigest: string | null },
   ): Promise<StorageBindingReply>
@@ -228,7 +233,7 @@ export interface StorageWitnesses {
   /** Throws unless data of the current pairing may be touched. */
   requireReady(): void
   ready(): boolean
-  verifyLiveComputer(computer: PairedComputer, scope: string, check: () => void): Promise<void>
+  verifyLiveComputer(computer: PairedComputer, scope: string, check: Check): Promise<void>
 }
 
 export interface ConnectionState {
@@ -307,6 +312,9 @@ export interface OutboxStore {
   sourceCurrent(item: QueueItem, operation: PairOperation): Promise<boolean>
   /** Whether the computer's row answers this phone's own post: another phone may have used the number. */
   acknowledged(item: QueueItem, row: ReceiptRow, destination: string): boolean
+  /** Notes that these records are about to leave, and tells whether one ever was. */
+  beginPost(qids: readonly string[]): void
+  maybePosted(qid: string): boolean
   legacy: LegacyQueue
   announce(kind: HubEventKind, n: number): void
 }
@@ -353,6 +361,8 @@ export interface ReceiptStore {
 export interface ReceiptRefresh {
   refresh(qids: readonly string[]): Promise<ReceiptRow[]>
   refreshKnown(): Promise<ReceiptRow[]>
+  /** Whether the computer has a record under this number; fails when it can't be asked. */
+  knownThere(qid: string): Promise<boolean>
   /** How many unreadable receipts the last background refresh skipped for the current teacher and computer. */
   invalidCount(): number
 }
@@ -422,6 +432,17 @@ export interface Discovery {
   note(): string
   clearNote(): void
   readonly probeTimeoutMs: number
+  state(): { running: boolean; lastAt: number; ok: boolean; note: string }
+  configure(options: Partial<Record<keyof DiscoverySettings, unknown>>): DiscoverySettings
+  /** Joins a search that is already running; `computer`: the one whose request failed. */
+  rediscover(options?: { manual?: boolean; computer?: PairCandidate }): Promise<DiscoveryResult>
+}
+
+export interface Pairing {
+  connect(address: string): Promise<HubConfig>
+  resume(): Promise<HubConfig>
+  /** The computer was proven at another address: the pairing goes there, and no record is touched. */
+  moveTo(saved: PairedComputer, origin: string, operation: PairOperation): Promise<void>
 }
 
 /** Tells a page or module what became of the teacher it was opened for. */

@@ -47,7 +47,7 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
   const witnesses: StorageWitnesses = {
     async read(selection, scope, check, revision) {
       const reply = await askProtectedStorage(env, hub, 'hubStorageBindingRead', selection, scope, revision)
-      check()
+      await check()
       const { binding, selectedTokenDigest } = reply
       const byToken = 'tokenDigest' in selection
       const identity = byToken ? undefined : selection.computerIdentity
@@ -59,10 +59,10 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
     },
 
     async commit(computer, scope, proposal, previous, check, revision, selector) {
-      check()
+      await check()
       const params = { expectedRevision: previous?.revision ?? 0, proposal, selector }
       const reply = await askProtectedStorage(env, hub, 'hubStorageBindingCommit', params, scope, revision)
-      check()
+      await check()
       const saved =
         validWitness(reply.binding, scope, computer.computerIdentity) &&
         reply.binding.logicalDestination === proposal.logicalDestination &&
@@ -113,17 +113,17 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
     },
 
     async verifyLiveComputer(computer, scope, check) {
-      check()
+      await check()
       const owner = await hub.trust.trustedOwner(computer, scope)
-      check()
+      await check()
       if (!sameComputer(computer.computerIdentity, owner.computerIdentity)) {
         throw bindingError('原电脑完整设备身份不一致，请人工核对')
       }
       await hub.trust.verifyPairIdentity(computer, owner, scope)
-      check()
+      await check()
       const headers = { 'X-PE-Owner-Ticket': owner.ticket }
       const reply = await hub.transport.computerRequest(computer, '/__pe/hub/config', { headers })
-      check()
+      await check()
       const { ok, students } = (reply ?? {}) as { ok?: unknown; students?: unknown }
       if (ok !== true || !Array.isArray(students)) {
         throw bindingError('原电脑名单归属暂不能核对，原件仍保留')
@@ -140,10 +140,10 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
     const revision: AccountRevision = {}
     try {
       const tokenDigest = await hub.digests.text(computer.token)
-      check()
+      await check()
       const { binding } = await witnesses.read({ tokenDigest }, scope, check, revision)
       if (!binding) throw bootstrapError()
-      check()
+      await check()
       witnesses.install(binding, scope, computer)
       if (!sameComputer(computer.computerIdentity, binding.computerIdentity)) {
         hub.pill.show('已按受保护来源校正电脑身份，旧资料仍属于原电脑')

@@ -5,6 +5,7 @@ import { sameComputer, validIdentity } from '../link/computer-identity.ts'
 import { WEB_SCOPE } from '../owner-scope.ts'
 import type { PairOperation, QueueItem } from '../records.ts'
 import { createLegacyQueue } from './legacy-queue.ts'
+import { createPostingNotes } from './posting-notes.ts'
 import { nextQueueOrder } from './queue-order.ts'
 import { RECEIPT_STATES } from './receipt-rules.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
@@ -128,7 +129,11 @@ export function createOutboxStore(
     return stored as QueueItem | null
   }
 
+  const posting = createPostingNotes(env, (qid) => items.has(qid) && hub.receipts.peek(qid) === null)
+
   const store: OutboxStore = {
+    beginPost: posting.begin,
+    maybePosted: posting.has,
     newId: () => `q-${env.clock.now().toString(36)}-${randomText(env, 8)}`,
     read,
     stored: (qid) => {

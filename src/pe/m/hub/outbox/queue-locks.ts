@@ -13,21 +13,28 @@ const MOST_ATTEMPTS = 48
 const SETTLE_MS = 24
 const NO_LOCK = '队列写入锁不可用，原记录仍保留'
 
+/** How long one page may keep the lease for its own queue, and how long it then stands back for the others. */
+const TURN_MS = 300
+const STAND_BACK_MS = 40
+
 type World = Pick<Env, 'local' | 'locks' | 'clock' | 'random'>
+type Kind = typeof WRITE
 
 /** One page at a time changes the outbox, and one at a time sends it: by the platform's locks, or by stored leases. */
 export function createQueueLocks(env: World, newOwner: () => string): QueueLocks {
   const { locks } = env
+  if (!locks) {
+    const write = createLeaseLine(env, WRITE, newOwner)
+    const flush = createLeaseLine(env, FLUSH, newOwner)
+    return {
+      write: async (work, strict = false) => write(work, strict),
+      flush: async (work) => flush(work, false),
+    }
+  }
   const free: LockGuard = () => undefined
   return {
-    async write(work, strict = false) {
-      if (!locks) return underLease(env, WRITE, newOwner(), work, strict)
-      return locks.hold(WRITE.name, {}, () => work(free))
-    },
-    async flush(work) {
-      if (!locks) return underLease(env, FLUSH, newOwner(), work, false)
-      return locks.hold(FLUSH.name, { ifAvailable: true }, (lock) => (lock ? work(free) : undefined))
-    },
+    write: (work) => locks.hold(WRITE.name, {}, () => work(free)),
+    flush: (work) => locks.hold(FLUSH.name, { ifAvailable: true }, (lock) => (lock ? work(free) : undefined)),
   }
 }
 
@@ -36,34 +43,77 @@ interface Lease {
   until: number
 }
 
-async function underLease<T>(
-  env: World,
-  { lease: key, ttl }: { lease: string; ttl: number },
-  owner: string,
-  work: (guard: LockGuard) => T | Promise<T>,
-  strict: boolean,
-): Promise<T> {
+interface Waiting {
+  strict: boolean
+  run(guard: LockGuard): Promise<void>
+  refuse(): void
+}
+
+/** The page's own callers stand in one line, so that only one of them competes with other pages. */
+function createLeaseLine(env: World, kind: Kind, newOwner: () => string) {
+  const line: Waiting[] = []
+  let serving = false
+
+  const serve = async () => {
+    while (line.length > 0) {
+      const lease = await takeLease(env, kind, newOwner())
+      const began = env.clock.now()
+      do {
+        const next = line.shift()
+        if (!next) break
+        if (!lease && next.strict) next.refuse()
+        else await next.run(lease?.guard ?? (() => undefined))
+      } while (lease && env.clock.now() - began < TURN_MS)
+      lease?.release()
+      if (line.length > 0) await wait(env, STAND_BACK_MS)
+    }
+  }
+  const serveAll = async () => {
+    serving = true
+    try {
+      await serve()
+    } catch {
+      // Only a page that is going away fails here; its callers go with it.
+    } finally {
+      serving = false
+    }
+  }
+
+  return <T>(work: (guard: LockGuard) => T | Promise<T>, strict: boolean): Promise<T> =>
+    new Promise((resolve, reject) => {
+      line.push({
+        strict,
+        run: async (guard) => {
+          try {
+            resolve(await work(guard))
+          } catch (error) {
+            reject(error)
+          }
+        },
+        refuse: () => reject(new HubError(NO_LOCK)),
+      })
+      if (!serving) void serveAll()
+    })
+}
+
+async function takeLease(env: World, { lease: key, ttl }: Kind, owner: string) {
   const owned = () => readLease(env, key)?.owner === owner
   const renew = () => env.local.set(key, JSON.stringify({ owner, until: env.clock.now() + ttl }))
-
-  if (!(await acquire(env, key, ttl, owner, renew))) {
-    if (strict) throw new HubError(NO_LOCK)
-    return work(() => undefined)
-  }
+  if (!(await acquire(env, key, ttl, owner, renew))) return undefined
   const renewal = env.clock.every(ttl / 3, () => {
     if (owned()) quietly(renew)
   })
-  const guard = () => {
-    if (!owned()) throw new HubError(NO_LOCK)
-    quietly(renew)
-  }
-  try {
-    return await work(guard)
-  } finally {
-    renewal()
-    quietly(() => {
-      if (owned()) env.local.remove(key)
-    })
+  return {
+    guard() {
+      if (!owned()) throw new HubError(NO_LOCK)
+      quietly(renew)
+    },
+    release() {
+      renewal()
+      quietly(() => {
+        if (owned()) env.local.remove(key)
+      })
+    },
   }
 }
 

@@ -139,6 +139,11 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
   return {
     refresh,
 
+    async knownThere(qid) {
+      const rows = await askReceipts(hub, [qid])
+      return rows.some((row) => row.qid === qid)
+    },
+
     async refreshKnown() {
       const operation = hub.epochs.snapshot()
       const destination = hub.connection.destination()

@@ -216,6 +216,7 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     async post(items) {
       const body = JSON.stringify({ items })
       const headers = hub.transport.authHeaders()
+      hub.outbox.beginPost(items.map(({ qid }) => qid))
       const reply = await hub.transport.fetchJSON('/__pe/hub/inbox', { method: 'POST', headers, body })
       const { ok, error } = (reply ?? {}) as { ok?: unknown; error?: unknown }
       if (ok === true) return reply as SubmitResult

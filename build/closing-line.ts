@@ -1,0 +1,15 @@
+import type { Reporter, TestModule } from 'vitest/node'
+
+/** Ends the run with one plain line that continuous integration reads. */
+export default class ClosingLine implements Reporter {
+  onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {
+    const count = { passed: 0, failed: errors.length, skipped: 0, pending: 0 }
+    for (const module of modules) {
+      // A file that breaks outside its tests would otherwise not count at all.
+      count.failed += module.errors().length
+      for (const test of module.children.allTests()) count[test.result().state] += 1
+    }
+    const skipped = count.skipped + count.pending
+    console.log(`\n${count.passed} passed, ${count.failed} failed${skipped ? `, ${skipped} skipped` : ''}`)
+  }
+}

@@ -1,0 +1,196 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { PE_SW as Stopwatch } from '../src/pe/m/timing/stopwatch.ts'
+import { type Fingers, fingersOn, middleOf } from './support/fingers.ts'
+import { openPhone, type PhoneOptions } from './support/phone.ts'
+
+declare const PE_SW: typeof Stopwatch
+declare const workshop: { times: { value: number[] } }
+
+const LEFT = '[data-side="left"]'
+const RIGHT = '[data-side="right"]'
+
+async function openStopwatch(options: Partial<PhoneOptions> = {}, query = '') {
+  const phone = await openPhone({ as: 'browser', ...options })
+  await phone.open(`kit-timing.html${query}`)
+  const { page } = phone
+  await page.locator(LEFT).waitFor()
+  return { phone, page, fingers: await fingersOn(page) }
+}
+
+async function tap(page: Page, fingers: Fingers, selector: string): Promise<number> {
+  const at = await fingers.down(1, await middleOf(page, selector))
+  await fingers.up(1)
+  return at
+}
+
+/** Starts by touch and lets the page come to rest; gives the wall time of the start. */
+async function start(page: Page, fingers: Fingers): Promise<number> {
+  const at = await tap(page, fingers, LEFT)
+  await page.locator('#sw-lap').waitFor()
+  await page.waitForTimeout(200)
+  return at
+}
+
+const laps = (page: Page) => page.evaluate(() => [...workshop.times.value].reverse())
+const timing = (page: Page) =>
+  page.evaluate(() => {
+    const state = PE_SW.running()
+    return state && !state.foreignScope ? state : undefined
+  })
+
+/** Every lap is there, in order, and none is further off than a fiftieth of a second. */
+function expectLaps(taken: readonly number[], started: number, touches: readonly number[]): void {
+  expect(taken).toHaveLength(touches.length)
+  const errors = taken.map((ms, index) => Math.abs(ms - ((touches[index] ?? 0) - started)))
+  expect(Math.max(...errors)).toBeLessThan(20)
+}
+
+test('fingers that overlap on a busy phone are laps of their own, each at its first contact', async () => {
+  const { page, fingers } = await openStopwatch({ throttle: 6 })
+  const started = await start(page, fingers)
+  const touches: number[] = []
+  for (const selector of [LEFT, '#sw-lap']) {
+    const { x, y } = await middleOf(page, selector)
+    void page.evaluate(() => {
+      const end = performance.now() + 300
+      while (performance.now() < end);
+    })
+    touches.push(await fingers.down(1, { x: x - 30, y }), await fingers.down(2, { x: x + 30, y: y + 20 }))
+    await fingers.up(2)
+    await fingers.up(1)
+    touches.push(await tap(page, fingers, selector))
+  }
+  await expect.poll(() => laps(page)).toHaveLength(6)
+  expectLaps(await laps(page), started, touches)
+  expect(await timing(page)).toMatchObject({ needsReview: false })
+})
+
+test('a timing goes on over another app and a reload, and is then to be reviewed', async () => {
+  const { phone, page, fingers } = await openStopwatch()
+  const started = await start(page, fingers)
+  const touches = [await tap(page, fingers, LEFT)]
+  await phone.leave()
+  await page.waitForTimeout(1500)
+  await phone.comeBack()
+  touches.push(await tap(page, fingers, LEFT))
+  await page.reload()
+  await page.locator('#sw-lap').waitFor()
+  touches.push(await tap(page, fingers, LEFT))
+  await expect.poll(async () => (await timing(page))?.laps.length).toBe(3)
+  const { laps: taken = [] } = (await timing(page)) ?? {}
+  expectLaps(
+    taken.map(({ ms }) => ms),
+    started,
+    touches,
+  )
+  expect(taken.map(({ needsReview }) => needsReview)).toEqual([false, true, true])
+  expect(await page.locator('[data-sw-review]').isVisible()).toBe(true)
+})
+
+test('neither a clock that is set forward nor a full storage costs a lap', async () => {
+  const { page, fingers } = await openStopwatch()
+  const started = await start(page, fingers)
+  const touches = [await tap(page, fingers, LEFT), await tap(page, fingers, LEFT)]
+  await page.evaluate(() => {
+    const real = Date.now
+    Date.now = () => real() + 3_600_000
+    for (let size = 2 ** 22; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`filler-${size}`, 'x'.repeat(size))
+      } catch {}
+    }
+  })
+  touches.push(await tap(page, fingers, LEFT), await tap(page, fingers, '#sw-lap'))
+  await page.getByText('秒表状态保存失败，请勿离开当前页面').waitFor()
+  expectLaps(await laps(page), started, touches)
+  page.on('dialog', (dialog) => void dialog.accept())
+  await page.locator('#sw-exit').tap()
+  await expect.poll(() => page.evaluate(() => PE_SW.lastResult()?.laps.length)).toBe(4)
+})
+
+test('the clock runs on under the question whether to end', async () => {
+  const { page, fingers } = await openStopwatch()
+  const started = await start(page, fingers)
+  let answer = false
+  page.on('dialog', async (dialog) => {
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    await (answer ? dialog.accept() : dialog.dismiss())
+  })
+  await fingers.down(1, await middleOf(page, RIGHT))
+  await page.waitForEvent('dialog')
+  await fingers.up(1)
+  await expect.poll(async () => (await timing(page))?.running).toBe(true)
+  const lap = await tap(page, fingers, LEFT)
+  await expect.poll(() => laps(page)).toHaveLength(1)
+  expectLaps(await laps(page), started, [lap])
+
+  answer = true
+  const asked = await fingers.down(1, await middleOf(page, RIGHT))
+  await page.waitForEvent('dialog')
+  await fingers.up(1)
+  await expect.poll(() => timing(page)).toBeUndefined()
+  expectLaps([(await page.evaluate(() => PE_SW.lastResult()?.ms)) ?? 0], started, [asked])
+})
+
+test('the lap button is dragged without a lap, stays there, and works from the keyboard', async () => {
+  const { page, fingers } = await openStopwatch()
+  await start(page, fingers)
+  const { x, y } = await middleOf(page, '#sw-lap')
+  await fingers.down(1, { x, y })
+  for (const step of [20, 60, 100]) await fingers.move(1, { x: x + step, y: y + 4 * step })
+  await fingers.up(1)
+  expect(await middleOf(page, '#sw-lap')).toEqual({ x: x + 100, y: y + 400 })
+  await page.reload()
+  await page.locator('#sw-lap').waitFor()
+  expect(await middleOf(page, '#sw-lap')).toEqual({ x: x + 100, y: y + 400 })
+  expect((await timing(page))?.laps).toEqual([])
+  await page.locator('#sw-lap').press('Enter')
+  await page.locator(LEFT).press('Enter')
+  expect((await timing(page))?.laps).toHaveLength(2)
+})
+
+test('volume keys start, count, pause and go on, but never while somebody types', async () => {
+  const phone = await openPhone({ as: 'app' })
+  const { page } = phone
+  await page.addInitScript(() => {
+    const account = { accountId: 'a1', workspaceId: 's1', expiresAt: Date.now() + 3_600_000 }
+    sessionStorage.setItem('pe-m-account-scope.v1', JSON.stringify(account))
+  })
+  await phone.open('kit-timing.html')
+  await page.getByText('音量键已接管').waitFor()
+  const press = async (key: 'down' | 'up') => {
+    phone.app.push({ event: 'volumeKey', key })
+    await page.waitForTimeout(250)
+    const state = await timing(page)
+    return state && [state.running, state.laps.length]
+  }
+  expect(await press('down')).toEqual([true, 0])
+  expect(await press('down')).toEqual([true, 1])
+  expect(await press('up')).toEqual([false, 1])
+  expect(await press('up')).toEqual([true, 1])
+  await page.evaluate(() => {
+    document.body.appendChild(document.createElement('input')).focus()
+  })
+  expect(await press('down')).toEqual([true, 1])
+  const ready = await page.evaluate(() => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    const before = PE_SW.volumeReady('workshop')
+    PE_SW.stop()
+    return [before, PE_SW.volumeReady('workshop')]
+  })
+  expect(ready).toEqual([true, false])
+})
+
+test('a page of another project shows whose timing is open, and can drop it', async () => {
+  const { phone, page, fingers } = await openStopwatch()
+  await start(page, fingers)
+  await phone.open('kit-timing.html?key=other')
+  await page.getByText('正计时尚未结束，请返回原项目处理。').waitFor()
+  expect(await page.locator(LEFT).count()).toBe(0)
+  expect(await page.evaluate(() => PE_SW.remoteTap())).toBe(false)
+  page.on('dialog', (dialog) => void dialog.accept())
+  await page.locator('[data-sw-discard]').tap()
+  await page.locator(LEFT).waitFor()
+  expect(await timing(page)).toBeUndefined()
+})

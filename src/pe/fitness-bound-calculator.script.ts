@@ -1,0 +1,1 @@
+export { PEFitnessBoundCalculator } from './fitness/fitness-bound-calculator.ts'

@@ -1,0 +1,1 @@
+export { FitCore } from './fitness/fitness-core.ts'

@@ -1,0 +1,1 @@
+export { PEFitnessRulePackage } from './fitness/fitness-rule-package.ts'

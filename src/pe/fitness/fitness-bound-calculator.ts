@@ -1,0 +1,5 @@
+import { publish } from '../../kit/publish.ts'
+import { calculateBoundFitness } from './bound-calculator.ts'
+
+/** Scores by a frozen rule package. */
+export const PEFitnessBoundCalculator = publish('PEFitnessBoundCalculator', { calculateBoundFitness })

@@ -1,0 +1,67 @@
+import type { ItemKey } from './items.ts'
+
+/** Thresholds in the item's storage unit and the points they earn, in any order. */
+export type Ladder = readonly (readonly [threshold: number, score: number])[]
+
+/** The ladders of one sex and grade, in the order in which items are listed. */
+export type GradeTable = Readonly<Partial<Record<ItemKey, Ladder>>>
+
+/** Sex, then grade, then item. */
+export type LookupTables = Readonly<Record<1 | 2, Readonly<Record<number, GradeTable>>>>
+
+export interface TableScore {
+  score: number
+  /** The threshold that decided; null when the result falls short of the whole ladder. */
+  threshold: number | null
+}
+
+/** What a version of the rules does; results bound to an older version must score again as they did. */
+export interface LadderRules {
+  /** A time faster than the fastest row earns full marks. */
+  topAnchor: boolean
+  /** A time between two rows earns the slower row. */
+  timed: boolean
+}
+
+const PRESENT_RULES: LadderRules = { topAnchor: true, timed: true }
+
+/** Scores a result by today's rules; null when there is no ladder or no result. */
+export function scoreByTable(
+  ladder: Ladder | null | undefined,
+  raw: number | null | undefined,
+): TableScore | null {
+  return !ladder?.length || raw == null ? null : scoreOnLadder(ladder, raw, PRESENT_RULES)
+}
+
+export function scoreOnLadder(ladder: Ladder, raw: number, rules: LadderRules): TableScore {
+  let lowest = ladder[0]
+  let highest = lowest
+  let top = 0
+  for (const row of ladder) {
+    if (lowest && row[0] < lowest[0]) lowest = row
+    if (highest && row[0] > highest[0]) highest = row
+    if (row[1] > top) top = row[1]
+  }
+  if (!lowest || !highest) return { score: 0, threshold: null }
+  const [fastest, fastestScore] = lowest
+  if (rules.topAnchor && ladder.length > 1 && fastestScore === top && fastest > 0 && raw < fastest) {
+    return { score: top, threshold: fastest }
+  }
+  const direction = rules.timed && fastestScore > highest[1] ? -1 : 1
+  let best: Ladder[number] | undefined
+  for (const row of ladder) {
+    const ahead = (raw - row[0]) * direction
+    if (ahead < 0) continue
+    const gain = best ? (row[0] - best[0]) * direction : 1
+    if (gain > 0 || (gain === 0 && best && row[1] > best[1])) best = row
+  }
+  return best ? { score: best[1], threshold: best[0] } : { score: 0, threshold: null }
+}
+
+/** The threshold of the 100-point row, or null: the easiest one by the direction in which the ladder is written. */
+export function fullLine100(ladder: Ladder | null | undefined): number | null {
+  const full = ladder?.filter(([, score]) => score === 100).map(([threshold]) => threshold) ?? []
+  if (!ladder || !full.length) return null
+  const falling = (ladder[0]?.[0] ?? 0) > (ladder.at(-1)?.[0] ?? 0)
+  return falling ? Math.min(...full) : Math.max(...full)
+}

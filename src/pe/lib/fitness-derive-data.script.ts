@@ -1,0 +1,1 @@
+export { PE_DERIVE } from '../fitness/fitness-derive-data.ts'

@@ -1,0 +1,1 @@
+export { PE_LOOKUP } from '../fitness/fitness-lookup-data.ts'

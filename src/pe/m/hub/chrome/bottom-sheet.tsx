@@ -1,0 +1,28 @@
+import { render } from 'preact'
+import { Sheet } from '../../../../kit/ui/sheet.tsx'
+import type { SheetAction } from '../mhub-api.ts'
+
+/** Callers that bring a way out of their own name it so. */
+const CANCEL = '__x'
+
+/** Asks the teacher to choose; resolves to the key of the choice, or to nothing. */
+export function createSheet(page: Document | undefined) {
+  return (title: string, actions: readonly SheetAction[]): Promise<string | undefined> =>
+    new Promise((resolve) => {
+      if (!page) return resolve(undefined)
+      const place = page.createElement('div')
+      const close = (key?: string) => {
+        render(null, place)
+        resolve(key === CANCEL ? undefined : key)
+      }
+      render(
+        <Sheet
+          title={title || '操作'}
+          actions={actions.map(({ k, label, hint, tone }) => ({ key: k, label, hint, bad: tone === 'bad' }))}
+          onPick={close}
+          onClose={() => close()}
+        />,
+        place,
+      )
+    })
+}

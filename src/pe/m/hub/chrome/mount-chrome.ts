@@ -1,0 +1,39 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import type { HubServices } from '../hub-services.ts'
+import type { AutoLoop } from './auto-loop.ts'
+import type { QueueBar } from './queue-bar.tsx'
+
+export type MountChrome = (options?: { autoSend?: boolean }) => void
+
+type Deps = Pick<HubServices, 'flush' | 'refresh' | 'bus'>
+
+/** Brings a drawn page to life: what waits goes off, and the queue bar speaks up from now on. */
+export function createMountChrome(
+  env: Pick<Env, 'page'>,
+  page: Document | undefined,
+  hub: Deps,
+  { loop, bar }: { loop: AutoLoop; bar: QueueBar },
+): MountChrome {
+  let mounted = false
+
+  return ({ autoSend = true } = {}) => {
+    if (autoSend) {
+      loop.start()
+      void hub.flush.flushQueue()
+    }
+    hub.refresh.refreshKnown().catch(() => undefined)
+    bar.paint()
+    if (mounted) return
+    mounted = true
+    env.page.listen('pe-m-hub', bar.paint)
+    hub.bus.on('scopeChanged', bar.paint)
+    hub.bus.on('sameTeacher', bar.paint)
+    keepStorage(page)
+  }
+}
+
+/** Asks the system not to clear the records away when it runs short of space. Pages of a school network can't. */
+function keepStorage(page: Document | undefined): void {
+  const storage: StorageManager | undefined = page?.defaultView?.navigator.storage
+  storage?.persist?.().catch(() => undefined)
+}

@@ -1,0 +1,64 @@
+import { render } from 'preact'
+import type { Env } from '../../../../kit/env/env.ts'
+import { Button } from '../../../../kit/ui/button.tsx'
+import type { HubServices } from '../hub-services.ts'
+import { createQueueNotices, type QueueNotice } from './queue-notices.ts'
+
+export interface QueueBar {
+  /** Says what the teacher has to do about records on the phone, or hides the bar. */
+  paint(): void
+}
+
+/** The place for the bar: once in a page, at the top of its content. */
+export const QueueBarPlace = () => (
+  <div class="m-queuebar" id="m-queuebar" role="status" aria-live="polite" hidden />
+)
+
+type Deps = Parameters<typeof createQueueNotices>[1] & Pick<HubServices, 'pairs'>
+
+export function createQueueBar(
+  env: Pick<Env, 'local' | 'clock'>,
+  page: Document | undefined,
+  hub: Deps,
+): QueueBar {
+  const notices = createQueueNotices(env, hub)
+  const bar: QueueBar = {
+    paint() {
+      const place = page?.getElementById('m-queuebar')
+      if (!place) return
+      const notice = notices.current()
+      const dismiss = () => {
+        if (notice) notices.dismiss(notice)
+        bar.paint()
+      }
+      place.hidden = !notice
+      render(
+        notice ? <Notice {...notice} token={hub.pairs.navigationToken()} onKnown={dismiss} /> : null,
+        place,
+      )
+    },
+  }
+  return bar
+}
+
+const Notice = ({
+  text,
+  held,
+  refused,
+  token,
+  onKnown,
+}: QueueNotice & { token: string; onKnown: () => void }) => (
+  <>
+    <span>{text}</span>
+    {refused && (
+      <Button look="small ghost" onPress={onKnown}>
+        知道了
+      </Button>
+    )}
+    {held && (
+      <Button look="small" href={`connection.html${token && `?t=${encodeURIComponent(token)}`}`}>
+        去处理
+      </Button>
+    )}
+  </>
+)

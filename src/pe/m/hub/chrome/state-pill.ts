@@ -1,0 +1,17 @@
+import type { HubServices, StatePill } from '../hub-services.ts'
+
+/** Says in the page's header how the phone stands with the computer; silent where there is no header. */
+export function createStatePill(page: Document | undefined, hub: Pick<HubServices, 'connection'>): StatePill {
+  return {
+    show(text, style) {
+      const pill = page?.getElementById('m-state')
+      if (!pill) return
+      const { mode, label } = hub.connection.now()
+      // A page that has just drawn itself can't claim a connection that the hub does not have.
+      const claims = text.startsWith('已连接') && mode !== 'connected'
+      pill.textContent = claims ? label : text
+      if (claims) pill.className = 'm-state'
+      else if (style !== undefined) pill.className = style ? `m-state ${style}` : 'm-state'
+    },
+  }
+}

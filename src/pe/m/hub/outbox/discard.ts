@@ -1,0 +1,74 @@
+import { HubError } from '../hub-error.ts'
+import type { HubServices, LockGuard } from '../hub-services.ts'
+import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
+import { RECORD_NUMBER } from './receipt-store.ts'
+
+const TAKEN = '这条电脑已经收到或已入账，不能删除；需要更正请用改分'
+
+type Deps = Pick<HubServices, 'connection' | 'locks' | 'outbox' | 'receipts' | 'refresh'>
+
+/** Deletes a class test that never reached the computer; a refused one may be withdrawn as well. */
+export async function discardClassscore(hub: Deps, qid: string): Promise<boolean> {
+  requireNumber(qid)
+  requireNotTaken(hub.receipts.get(qid))
+  const deleted = await hub.locks.flush(async () => {
+    // After a lost reply the computer may have the record, though the phone knows nothing of it.
+    if (hub.outbox.maybePosted(qid) && (await hub.refresh.knownThere(qid))) throw new HubError(TAKEN)
+    return hub.locks.write((guard) => {
+      requireNotTaken(hub.receipts.get(qid))
+      return remove(hub, qid, 'classscore', guard)
+    })
+  })
+  if (deleted === undefined) throw new HubError('这条记录正在发送，请稍后再试；原件仍保留')
+  return deleted
+}
+
+function requireNotTaken(receipt: BusinessReceipt | null): void {
+  if (receipt && receipt.state !== 'failed') throw new HubError(TAKEN)
+}
+
+/**
+ * Takes a result back before its retest is sent. Allowed without a computer: of two results for one student
+ * and project the computer keeps the later one.
+ */
+export function discardFitness(hub: Deps, qid: string, studentUid = ''): Promise<boolean | number> {
+  requireNumber(qid)
+  return hub.locks.write((guard) => {
+    const receipt = hub.receipts.get(qid)
+    if (receipt && receipt.state !== 'failed') {
+      throw new HubError('这条电脑已经收到或已保存，不能在手机上删除；新成绩到了电脑会替换它')
+    }
+    const item = hub.outbox.find(qid)
+    if (item?.type !== 'fitness') return false
+    const records = Array.isArray(item.data['records']) ? (item.data['records'] as Payload[]) : []
+    const left = records.filter(
+      (row) => String(row['student_uid'] || row['id'] || row['name']) !== studentUid,
+    )
+    if (studentUid && left.length === records.length) return false
+    if (!studentUid || left.length === 0) return remove(hub, qid, 'fitness', guard)
+    const stored = hub.outbox.stored(qid)
+    if (!stored?.data) {
+      throw new HubError('这条待传记录是旧格式，不能只替换其中一位学生；请先连上电脑把它传完，再补测')
+    }
+    // One that may have arrived stays as it was sent; the retest follows it and replaces the result.
+    if (!hub.outbox.maybePosted(qid)) hub.outbox.change(qid, withRecords(stored, left), guard)
+    return left.length
+  })
+}
+
+/** What the record says of itself must stay true, or it would never be sent. */
+function withRecords({ requestDigest: _, ...item }: QueueItem, records: Payload[]): QueueItem {
+  return { ...item, data: { ...item.data, records } }
+}
+
+function remove(hub: Deps, qid: string, type: string, guard: LockGuard): boolean {
+  // Throws while it is not known which computer the record belongs to.
+  hub.connection.destination()
+  if (hub.outbox.find(qid)?.type !== type) return false
+  hub.outbox.change(qid, undefined, guard)
+  return true
+}
+
+function requireNumber(qid: string): void {
+  if (!RECORD_NUMBER.test(qid)) throw new HubError('记录编号无效')
+}

@@ -1,0 +1,23 @@
+import type { HubServices, ScoreChanges } from '../hub-services.ts'
+import { isProven } from './receipt-rules.ts'
+
+/** Which class-test records the teacher gave up, as the computer has confirmed it. */
+export function createScoreChanges(hub: Pick<HubServices, 'connection' | 'receipts'>): ScoreChanges {
+  return {
+    cancelledClassscore(qid) {
+      const destination = hub.connection.destination()
+      return (
+        hub.receipts
+          .live()
+          .find(
+            (receipt) =>
+              receipt.type === 'classscore' &&
+              receipt.destination === destination &&
+              isProven(receipt) &&
+              receipt.businessId === `classscore-cancel:${receipt.qid}` &&
+              receipt.classscoreCancellation?.['qid'] === qid,
+          ) ?? null
+      )
+    },
+  }
+}

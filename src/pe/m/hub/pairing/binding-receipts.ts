@@ -1,0 +1,71 @@
+import { HubError } from '../hub-error.ts'
+import type { Check, HubServices } from '../hub-services.ts'
+import { inGroups } from '../outbox/receipt-refresh.ts'
+import { isProven, RECEIPT_STATES, validBusinessId } from '../outbox/receipt-rules.ts'
+import type { BusinessReceipt, PairCandidate, QueueItem, ReceiptRow } from '../records.ts'
+import { wentElsewhere } from './binding-plan.ts'
+
+const AT_ONCE = 100
+
+/** Asks the computer being admitted what it knows of these records. */
+export async function askForReceipts(
+  hub: Pick<HubServices, 'transport'>,
+  candidate: PairCandidate,
+  qids: readonly string[],
+  check: Check,
+): Promise<Map<string, ReceiptRow>> {
+  const rows = new Map<string, ReceiptRow>()
+  for (const batch of inGroups(qids, AT_ONCE)) {
+    await check()
+    const path = `/__pe/hub/receipts?qid=${encodeURIComponent(batch.join(','))}`
+    const reply = (await hub.transport.computerRequest(candidate, path)) as { receipts?: unknown } | null
+    await check()
+    if (!Array.isArray(reply?.receipts)) throw new HubError('原电脑业务回执暂不可核对，请重试；原件仍保留')
+    for (const row of reply.receipts as ReceiptRow[]) {
+      if (!batch.includes(row?.qid)) continue
+      if (rows.has(row.qid)) throw new HubError('原电脑返回重复业务回执，请人工核对')
+      rows.set(row.qid, row)
+    }
+  }
+  return rows
+}
+
+/** Throws unless the computer's word on a waiting record fits what the phone knows. */
+export function requireMatchingRecord(
+  item: QueueItem,
+  digest: string,
+  row: ReceiptRow | undefined,
+  stored: BusinessReceipt | null,
+): void {
+  const rowFits =
+    !row ||
+    (row.type === item.type &&
+      RECEIPT_STATES.includes(row.state) &&
+      (!row.requestDigest || row.requestDigest === digest) &&
+      (row.state !== 'committed' || (isProven(row) && validBusinessId(item, row.businessId, stored))))
+  if (!rowFits || !agrees(row, stored)) throw new HubError('原电脑业务回执与手机原件不一致，请人工核对')
+  if (row?.state === 'failed' && stored?.state !== 'failed') {
+    throw new HubError('电脑已有失败回执，手机失败原件待核对；本次没有自动恢复或重发')
+  }
+}
+
+/** The same for a record that has left the phone. */
+export function requireMatchingReceipt(stored: BusinessReceipt, row: ReceiptRow | undefined): void {
+  const rowFits =
+    !row ||
+    (row.type === stored.type &&
+      RECEIPT_STATES.includes(row.state) &&
+      (row.state !== 'committed' || isProven(row)) &&
+      (!row.requestDigest || !stored.requestDigest || row.requestDigest === stored.requestDigest))
+  if (!rowFits || !agrees(row, stored)) throw new HubError('原独立业务回执与电脑读回不一致，请人工核对')
+}
+
+/** A refusal that was repaired on the computer meanwhile is no contradiction; nor is work that went elsewhere. */
+function agrees(row: ReceiptRow | undefined, stored: BusinessReceipt | null): boolean {
+  if (!stored || stored.state === 'hub_received' || wentElsewhere(stored)) return true
+  if (!row) return false
+  const repaired = stored.state === 'failed' && row.state === 'committed'
+  return (
+    (row.state === stored.state || repaired) && (!stored.businessId || row.businessId === stored.businessId)
+  )
+}

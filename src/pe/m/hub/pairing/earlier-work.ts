@@ -1,0 +1,126 @@
+import { HubError } from '../hub-error.ts'
+import { sameComputer } from '../link/computer-identity.ts'
+import { bindingError, HEX_64 } from '../link/storage-requests.ts'
+import { ITEM_PREFIX } from '../outbox/outbox-store.ts'
+import { RECEIPT_PREFIX } from '../outbox/receipt-store.ts'
+import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../records.ts'
+
+const POINTS_PREFIX = 'pe-m-form-draft:points:'
+
+/** A record of this teacher and this computer, with the key and text that it was read from. */
+export interface EarlierRecord {
+  item: QueueItem
+  key: string
+  text: string
+  kind: 'legacy-queue' | 'legacy-points'
+}
+
+interface Whose {
+  scope: string
+  identity: ComputerIdentity
+  /** Without another proof of where they belong, records must carry a digest of their own. */
+  needDigests: boolean
+}
+
+export type Texts = ReadonlyMap<string, string>
+
+/** The outbox records and points journals that were made for this very computer. */
+export function earlierRecords(texts: Texts, whose: Whose): EarlierRecord[] {
+  const found = [...texts].flatMap(([key, text]) => {
+    if (key.startsWith(ITEM_PREFIX)) return queueRecord(key, text, whose)
+    return key.startsWith(POINTS_PREFIX) ? pointsRecord(key, text, whose, texts) : []
+  })
+  return found.sort(
+    (one, other) => Number(one.kind === 'legacy-points') - Number(other.kind === 'legacy-points'),
+  )
+}
+
+function queueRecord(key: string, text: string, { scope, identity, needDigests }: Whose): EarlierRecord[] {
+  const item = readJson(text) as QueueItem | undefined
+  const ours =
+    item?.ownerScope === scope &&
+    sameComputer(identity, item.computerIdentity) &&
+    typeof item.destination === 'string' &&
+    item.destination !== 'local'
+  if (!item || !ours) return []
+  if (key !== ITEM_PREFIX + item.qid || !item.type || !item.data || !isDate(item.at)) {
+    throw new HubError('原电脑队列身份原件无法核验，原件仍保留')
+  }
+  if (needDigests && !HEX_64.test(String(item.requestDigest))) {
+    throw bindingError('旧队列缺少独立的原摘要，不能自动认领，请人工核对；原件仍保留')
+  }
+  return [{ item, key, text, kind: 'legacy-queue' }]
+}
+
+interface Journal {
+  qid?: string
+  at?: string
+  payload?: Payload
+  requestDigest?: string
+  binding?: { formScope?: string; destination?: string; computerIdentity?: ComputerIdentity }
+}
+
+function pointsRecord(key: string, text: string, whose: Whose, texts: Texts): EarlierRecord[] {
+  const { journal } = (readJson(text) ?? {}) as { journal?: Journal }
+  const binding = journal?.binding
+  const destination = binding?.destination
+  if (!journal || !binding || typeof destination !== 'string') return []
+  const formScope = JSON.stringify([whose.scope, destination])
+  const ours =
+    binding.formScope === formScope &&
+    sameComputer(whose.identity, binding.computerIdentity) &&
+    key.startsWith(`${POINTS_PREFIX}${formScope}:points:`)
+  if (!ours) return []
+  const { qid, at, payload } = journal
+  if (!qid || !at || !isDate(at) || !payload || !/^[A-Za-z0-9_-]{4,96}$/.test(String(payload['sid']))) {
+    throw new HubError('原积分批次无法核验，原件仍保留')
+  }
+  const requestDigest = journal.requestDigest ?? digestOfCopy(texts, qid, whose, destination)
+  if (whose.needDigests && !HEX_64.test(String(requestDigest))) {
+    throw bindingError('旧积分批次缺少独立的原摘要，不能自动认领，请人工核对；原件仍保留')
+  }
+  const item: QueueItem = {
+    qid,
+    type: 'points',
+    data: payload,
+    at,
+    ...(requestDigest && { requestDigest }),
+    ownerScope: whose.scope,
+    destination,
+    ...(binding.computerIdentity && { computerIdentity: binding.computerIdentity }),
+  }
+  return [{ item, key, text, kind: 'legacy-points' }]
+}
+
+/** Another copy of the same batch may still know its digest. */
+function digestOfCopy(texts: Texts, qid: string, { scope, identity }: Whose, destination: string) {
+  const text = texts.get(ITEM_PREFIX + qid) ?? texts.get(RECEIPT_PREFIX + qid) ?? ''
+  const copy = readJson(text) as QueueItem | BusinessReceipt | undefined
+  const same =
+    copy?.qid === qid &&
+    copy.ownerScope === scope &&
+    copy.destination === destination &&
+    copy.type === 'points' &&
+    sameComputer(identity, copy.computerIdentity)
+  return same ? copy.requestDigest : undefined
+}
+
+/** A stored record or receipt of this teacher; nothing for any other text. */
+export function ownValue(key: string, text: string, scope: string): QueueItem | BusinessReceipt | undefined {
+  if (!key.startsWith(ITEM_PREFIX) && !key.startsWith(RECEIPT_PREFIX)) return undefined
+  const value = readJson(text) as QueueItem | BusinessReceipt | undefined
+  return value?.ownerScope === scope ? value : undefined
+}
+
+export function readJson(text: string): object | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function isDate(text: unknown): boolean {
+  return typeof text === 'string' && !Number.isNaN(Date.parse(text))
+}

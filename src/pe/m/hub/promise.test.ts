@@ -1,0 +1,193 @@
+import { describe, expect, test } from 'vitest'
+import { signedIn } from '../../../kit/env/test-env.ts'
+import type { Payload } from './records.ts'
+import { hubPhone } from './testing/hub-phone.ts'
+
+/** The promise that the hub exists for: a record that was called saved arrives exactly once. */
+
+const lesson = (text: string): Payload => ({ className: '五年级3班', date: '2026-09-07', text })
+const fitness = (student_uid: string, value: number): Payload => ({
+  batch_id: 'fit-school',
+  classId: 'c503',
+  className: '五年级3班',
+  records: [{ student_uid, name: '某某', items: { run50: { raw: value } } }],
+})
+
+type World = ReturnType<typeof hubPhone>
+
+/** The phone is picked up again: a fresh page sends what is left and follows the receipts. */
+async function finish({ open, run, phone }: World) {
+  const { hub } = open()
+  await run(hub.account.verifyNativeAccount())
+  for (let tick = 0; tick < 4; tick++) {
+    await run(hub.flush.flushQueue())
+    await run(hub.refresh.refreshKnown())
+    await phone.clock.advance(20_000)
+  }
+  return hub
+}
+
+describe.each([
+  ['with locks', true],
+  ['without locks', false],
+])('%s', (_, locks) => {
+  test('a crash after any write of a submission, a flush and a refresh loses and doubles nothing', async () => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = hubPhone({ locks })
+      const { open, run, phone, computer } = world
+      await world.pair()
+      const { tab, hub } = open()
+      await run(hub.account.verifyNativeAccount())
+      phone.crashAfterWrites(writes)
+      let called: string | undefined
+      const work = async () => {
+        const reply = await hub.submission.submit('class_note', lesson('跑道湿滑'))
+        called = reply.qid
+        await hub.submission.submit('fitness', fitness('stu-50301', 8.9), null, undefined, true)
+        await hub.flush.flushQueue()
+        await hub.refresh.refreshKnown()
+      }
+      await run(
+        tab.outcome(work()).catch(() => undefined),
+        200,
+      )
+      const crashed = !tab.alive
+      const after = await finish(world)
+      const notes = computer.inbox.records().filter(({ type }) => type === 'class_note')
+      expect([writes, notes.length <= 1, !called || notes[0]?.qid === called]).toEqual([writes, true, true])
+      expect(computer.inbox.records().every(({ state }) => state === 'committed')).toBe(true)
+      expect([writes, after.outbox.read()]).toEqual([writes, []])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  }, 120_000)
+
+  test('two tabs with 50 records each: 100 records, none twice', async () => {
+    const world = hubPhone({ locks })
+    const { open, run, computer } = world
+    await world.pair()
+    const tabs = [open(), open()]
+    for (const { hub } of tabs) await run(hub.account.verifyNativeAccount())
+    const all = tabs.flatMap(({ hub }, tab) =>
+      Array.from({ length: 50 }, (_, n) =>
+        hub.submission.submit('class_note', lesson(`${tab}-${n}`), null, undefined, true),
+      ),
+    )
+    await run(Promise.all(all))
+    const after = await finish(world)
+    const texts = computer.inbox.records().map(({ data }) => data['text'])
+    expect([texts.length, new Set(texts).size, after.outbox.read().length]).toEqual([100, 100, 0])
+  }, 120_000)
+})
+
+test('a lost reply: the record goes again under its number and is booked once', async () => {
+  const world = hubPhone()
+  const { phone, run, computer } = world
+  const { hub } = await world.pair()
+  phone.network.trouble = ({ method }) => (method === 'POST' ? { reply: 'failed' } : undefined)
+  const reply = await run(hub.submission.submit('class_note', lesson('丢了回信')))
+  expect(reply).toMatchObject({ queued: true, state: 'local_pending' })
+  phone.network.trouble = () => undefined
+  await finish(world)
+  expect(computer.inbox.records()).toMatchObject([{ qid: reply.qid, posts: 2, state: 'committed' }])
+})
+
+test('a full phone keeps every record, says so when it cannot, and drains again', async () => {
+  const world = hubPhone()
+  const { phone, run, computer, open } = world
+  await world.pair()
+  const { hub } = open()
+  await run(hub.account.verifyNativeAccount())
+  const saved: string[] = []
+  phone.quota = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0) + 30_000
+  computer.books = false
+  let refusal = ''
+  for (let n = 0; !refusal && n < 50; n++) {
+    await run(hub.submission.submit('class_note', lesson('满'.repeat(4000)), null, undefined, true)).then(
+      ({ qid }) => saved.push(qid ?? ''),
+      (error: Error & { notEnqueued?: boolean }) => {
+        refusal = String(error.notEnqueued)
+      },
+    )
+  }
+  expect([refusal, saved.length > 2]).toEqual(['true', true])
+  computer.books = true
+  const after = await finish(world)
+  expect(after.outbox.read()).toEqual([])
+  expect(
+    computer.inbox
+      .records()
+      .map(({ qid }) => qid)
+      .sort(),
+  ).toEqual(saved.sort())
+})
+
+test('another teacher in the middle of a send: nothing goes under the wrong name', async () => {
+  const world = hubPhone()
+  const { phone, computer, app } = world
+  const { hub, tab } = await world.pair()
+  phone.network.trouble = ({ method }) => (method === 'POST' ? { request: 'failed' } : undefined)
+  const sending = hub.submission
+    .submit('class_note', lesson('第一位老师的'))
+    .catch((error: Error) => error.message)
+  tab.hide()
+  app.snapshot = signedIn('a2', 's1', 2)
+  tab.show()
+  await phone.clock.advance(1000)
+  phone.network.trouble = () => undefined
+  void sending
+  const other = await finish(world)
+  expect([computer.inbox.records(), other.outbox.read()]).toEqual([[], []])
+  app.snapshot = signedIn('a1', 's1', 3)
+  await finish(world)
+  expect(computer.inbox.records()).toHaveLength(1)
+})
+
+test('corrected and voided without a computer: everything arrives in the order in which it was done', async () => {
+  const world = hubPhone()
+  const { phone, run, computer, open } = world
+  await world.pair()
+  const { hub } = open()
+  await run(hub.account.verifyNativeAccount())
+  phone.network.trouble = () => ({ request: 'failed' })
+  const student = 'stu-50301'
+  const test = {
+    className: '五年级3班',
+    classId: 'c503',
+    peClassId: 'pe-c503',
+    date: '2026-09-07',
+    projectName: '跳绳',
+    unit: '个',
+  }
+  const first = await run(
+    hub.submission.submit('classscore', {
+      ...test,
+      scores: [{ student_uid: student, name: '某某', score: 120 }],
+    }),
+    100,
+  )
+  const target = first.qid ?? ''
+  const change = { target_qid: target, student_uid: student, base_revision: 0, base_raw: 120 }
+  await run(
+    hub.submission.submit('classscore', {
+      ...test,
+      submission_id: target,
+      correction: { ...change, raw: 125 },
+    }),
+    100,
+  )
+  await run(hub.submission.submit('fitness', fitness(student, 9.1)))
+  await run(hub.submission.submit('fitness', fitness(student, 8.8)))
+  expect(hub.outbox.waitingCount()).toBe(4)
+  phone.network.trouble = () => undefined
+  await finish(world)
+  const order = computer.inbox
+    .records()
+    .map(({ type, data }) => [type, 'correction' in data, data['records']])
+  expect(order.filter(([type]) => type === 'classscore').map(([, correction]) => correction)).toEqual([
+    false,
+    true,
+  ])
+  const runs = order.filter(([type]) => type === 'fitness').map(([, , records]) => JSON.stringify(records))
+  expect([runs.length, runs[0]?.includes('9.1'), runs[1]?.includes('8.8')]).toEqual([2, true, true])
+})

@@ -1,0 +1,12 @@
+import type { ScoreVerdict } from './score-text-check.ts'
+import type { SmartEntryOptions } from './score-text-options.ts'
+import type { SmartEntryPerson } from './score-text-parse.ts'
+
+/** Opens smart entry for a page that loads it only when it is asked for. */
+export async function openSmartEntry<Person extends SmartEntryPerson, Verdict extends ScoreVerdict>(
+  options: SmartEntryOptions<Person, Verdict>,
+): Promise<Element | undefined> {
+  const loaded = await import('./score-text-ui.tsx').catch(() => undefined)
+  if (!loaded) options.warn('智能录入组件暂不可用，请继续逐人登记。')
+  return loaded?.PE_SCORE_TEXT_UI.open(options)
+}

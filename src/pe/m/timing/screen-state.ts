@@ -1,0 +1,18 @@
+import type { ScreenState } from './stopwatch-remote.ts'
+
+export const isTyping = (target: EventTarget | null): boolean =>
+  (target as Partial<Element> | null)?.matches?.(TYPING) === true
+
+const LAYERS = '.m-sheet-ov, dialog[open], [aria-modal="true"]'
+const TYPING =
+  'input:not([type="range"], [type="checkbox"], [type="radio"]), textarea, select, [contenteditable]:not([contenteditable="false"])'
+
+export const screenState: ScreenState = {
+  inUse: (element) =>
+    element.isConnected && isShown(element) && !element.closest('[hidden], [inert], [aria-hidden="true"]'),
+  busy: () => [...document.querySelectorAll(LAYERS)].some(isShown) || isTyping(document.activeElement),
+}
+
+function isShown(element: Element): boolean {
+  return element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible'
+}

@@ -1,0 +1,112 @@
+import * as v from 'valibot'
+import type { InboxItem } from '../../../src/pe/m/hub/records.ts'
+
+const name = v.pipe(v.string(), v.nonEmpty())
+const text = v.optional(v.string(), '')
+const date = v.pipe(v.string(), v.regex(/^\d{4}-\d{2}-\d{2}$/))
+const points = v.union([
+  v.pipe(v.number(), v.integer()),
+  v.pipe(v.string(), v.regex(/^-?\d+$/), v.transform(Number)),
+])
+const list = <T extends v.GenericSchema>(row: T) => v.optional(v.array(row), [])
+
+const marks = list(v.object({ student_uid: text, name: text }))
+const attendanceMarks = list(v.object({ student_uid: text, name: text }))
+const pointsRows = list(v.object({ student_uid: name, name, rule_name: text, delta: points, at: text }))
+const classChange = { target_qid: name, student_uid: name, base_revision: v.number(), base_raw: v.number() }
+
+/** What the books read of each message; other members are kept with the record and ignored here. */
+const forms = {
+  fitness: v.object({
+    batch_id: name,
+    classId: text,
+    batch: v.optional(v.object({ school_year: text, term: v.optional(v.number(), 1), round: text })),
+    records: list(
+      v.object({
+        student_uid: name,
+        name: text,
+        class_text: text,
+        classId: text,
+        items: v.record(v.string(), v.object({ raw: v.number() })),
+      }),
+    ),
+    project: text,
+    void_marks: marks,
+  }),
+  final: v.object({
+    batchId: name,
+    itemName: text,
+    sid: text,
+    unit: text,
+    className: text,
+    classId: text,
+    rows: list(v.object({ student_uid: text, name, raw: v.unknown() })),
+    void_marks: marks,
+  }),
+  final_config: v.object({
+    sourceBatchId: v.pipe(v.string(), v.regex(/^[A-Za-z0-9][\w.:-]{7,127}$/)),
+    batch: v.object({
+      name,
+      date,
+      items: v.array(
+        v.object({
+          name,
+          kind: v.picklist(['raw', 'score']),
+          unit: v.string(),
+          maxScore: v.optional(v.number()),
+        }),
+      ),
+    }),
+  }),
+  entrance: v.object({
+    record_id: name,
+    student_uid: text,
+    name: text,
+    classId: text,
+    className: text,
+    project_id: name,
+    raw: v.unknown(),
+    batch: text,
+    deleted: v.optional(v.boolean(), false),
+  }),
+  classscore: v.object({
+    submission_id: text,
+    scores: list(v.object({ student_uid: name, name: text, score: v.number() })),
+    correction: v.optional(v.object({ ...classChange, raw: v.number() })),
+    cancel_correction: v.optional(v.object({ qid: name })),
+    void_score: v.optional(v.object(classChange)),
+  }),
+  rollcall: v.object({
+    date,
+    lesson_id: text,
+    submission_id: name,
+    rosterUids: list(name),
+    absent: attendanceMarks,
+    late: attendanceMarks,
+    leave: attendanceMarks,
+  }),
+  points: v.object({
+    sid: v.pipe(v.string(), v.regex(/^[\w-]{4,96}$/)),
+    rows: pointsRows,
+    reversal: v.optional(v.object({ originalPayload: v.object({ rows: pointsRows }) })),
+  }),
+  todo: v.object({ items: v.array(v.object({ title: name, date: text, clock: text, note: text })) }),
+  todo_complete: v.object({ id: name, version: name }),
+  queueview: v.object({ className: text, classId: text, photo: v.string(), points: v.array(v.unknown()) }),
+  avatar: v.object({ key: name, dataUrl: name }),
+}
+
+type Forms = typeof forms
+
+/** A record whose message the books understand. */
+export type Message = {
+  [Type in keyof Forms]: { qid: string; type: Type; data: v.InferOutput<Forms[Type]> }
+}[keyof Forms]
+
+/** Reads a record's message: what is wrong with it, or nothing for a type that only lies in the inbox. */
+export function readMessage({ qid, type, data }: InboxItem): Message | Error | undefined {
+  if (!Object.hasOwn(forms, type)) return undefined
+  const read = v.safeParse(forms[type as keyof Forms], data)
+  if (!read.success) return new Error(`登记内容不完整：${v.getDotPath(read.issues[0]) ?? type}`)
+  return { qid, type, data: read.output } as Message
+}

@@ -1,0 +1,116 @@
+import type { Message } from './messages.ts'
+
+export interface ScoreRow {
+  domain: 'fitness' | 'final' | 'entrance'
+  batchId: string
+  classId: string
+  className: string
+  project: string
+  student_uid: string
+  name: string
+  raw: unknown
+  unit: string
+  score: string
+}
+
+type DataOf<Type extends Message['type']> = Extract<Message, { type: Type }>['data']
+
+/** Names by which phones ask for a fitness item to be voided. */
+const fitnessItems: Record<string, string> = {
+  '50米跑': 'run_50m_s',
+  一分钟跳绳: 'rope_skip_1min',
+  一分钟仰卧起坐: 'situps_1min',
+  立定跳远: 'standing_long_jump_cm',
+  肺活量: 'vital_capacity_ml',
+  引体向上: 'pull_up',
+  坐位体前屈: 'sit_and_reach_cm',
+  '800米跑': 'run_800m_ms',
+  '1000米跑': 'run_1000m_ms',
+  '50×8往返跑': 'shuttle_run_50x8_ms',
+}
+
+/** Fitness and term-end results, the latest of each student and project; entrance results one by one. */
+export function createScoreBook() {
+  const rows = new Map<string, ScoreRow>()
+
+  const put = (key: string, row: Omit<ScoreRow, 'score'>) => rows.set(key, { ...row, score: '' })
+
+  const remove = (
+    from: Pick<ScoreRow, 'domain' | 'batchId'> & { project?: string | undefined },
+    marks: DataOf<'fitness'>['void_marks'],
+  ) => {
+    for (const [key, row] of rows) {
+      const inRange =
+        row.domain === from.domain &&
+        row.batchId === from.batchId &&
+        (!from.project || row.project === from.project)
+      const marked = marks.some((mark) =>
+        mark.student_uid ? mark.student_uid === row.student_uid : mark.name === row.name,
+      )
+      if (inRange && marked) rows.delete(key)
+    }
+  }
+
+  const enterFitness = (data: DataOf<'fitness'>) => {
+    const batchId = data.batch_id
+    remove({ domain: 'fitness', batchId, project: fitnessItems[data.project] }, data.void_marks)
+    for (const { student_uid, name, class_text, classId, items } of data.records) {
+      for (const [project, { raw }] of Object.entries(items)) {
+        put(`fitness ${batchId} ${student_uid} ${project}`, {
+          domain: 'fitness',
+          batchId,
+          classId: classId || data.classId,
+          className: class_text,
+          project,
+          student_uid,
+          name,
+          raw,
+          unit: /_(ms|s|cm|ml)$/.exec(project)?.[1] ?? 'count',
+        })
+      }
+    }
+  }
+
+  const enterFinal = ({ batchId, itemName, classId, className, unit, ...data }: DataOf<'final'>) => {
+    remove({ domain: 'final', batchId }, data.void_marks)
+    for (const { student_uid, name, raw } of data.rows) {
+      put(`final ${batchId} ${student_uid || name} ${itemName}`, {
+        domain: 'final',
+        batchId,
+        classId,
+        className,
+        project: itemName,
+        student_uid,
+        name,
+        raw,
+        unit,
+      })
+    }
+  }
+
+  const enterEntrance = ({ record_id, project_id, batch, deleted, ...row }: DataOf<'entrance'>) => {
+    const key = `entrance ${record_id}`
+    if (deleted) rows.delete(key)
+    else {
+      put(key, { ...row, domain: 'entrance', batchId: batch || '手机登记', project: project_id, unit: '' })
+    }
+  }
+
+  return {
+    enter({ type, data }: Message) {
+      if (type === 'fitness') enterFitness(data)
+      if (type === 'final') enterFinal(data)
+      if (type === 'entrance') enterEntrance(data)
+    },
+    /** The rows of a class; an empty batch or project takes them all. */
+    find(wanted: { domain: string; classId: string; batchId: string; project: string }): ScoreRow[] {
+      return [...rows.values()].filter(
+        (row) =>
+          row.domain === wanted.domain &&
+          row.classId === wanted.classId &&
+          (!wanted.batchId || row.batchId === wanted.batchId) &&
+          (!wanted.project || row.project === wanted.project),
+      )
+    },
+  }
+}

@@ -1,0 +1,229 @@
+import { createHash, createHmac, createPublicKey, randomBytes, verify } from 'node:crypto'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { ComputerIdentity } from '../../src/pe/m/hub/records.ts'
+import { otherTeacher } from '../owners.ts'
+import { type Computer, type ComputerOptions, startComputer } from './index.ts'
+
+async function start(options: ComputerOptions = {}): Promise<Computer> {
+  const computer = await startComputer(options)
+  onTestFinished(() => computer.close())
+  return computer
+}
+
+interface Reply {
+  status: number
+  body: {
+    ok?: boolean
+    code?: string
+    ticket?: string
+    computerIdentity?: ComputerIdentity
+    computerProof?: { signature: string }
+    receipts?: object[]
+    revision?: string
+    nextCursor?: string
+  }
+}
+
+async function ask(computer: Computer, path: string, body?: unknown, headers = {}): Promise<Reply> {
+  const reply = await fetch(`${computer.origin}/__pe/hub/${path}`, {
+    headers: { 'X-PE-Hub-Token': computer.token, ...headers },
+    ...(body !== undefined && { method: 'POST', body: JSON.stringify(body) }),
+  })
+  return { status: reply.status, body: (await reply.json()) as Reply['body'] }
+}
+
+function post(computer: Computer, ...items: { qid: string; type: string; data: object }[]): Promise<Reply> {
+  return ask(computer, 'inbox', { items })
+}
+
+async function ticketOf(computer: Computer): Promise<{ 'X-PE-Owner-Ticket': string }> {
+  const { body } = await ask(computer, 'trusted-owner')
+  return { 'X-PE-Owner-Ticket': body.ticket ?? '' }
+}
+
+const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex')
+
+function signedBy({ publicKeySpki }: ComputerIdentity, message: string, signature: string): boolean {
+  const key = createPublicKey({ key: Buffer.from(publicKeySpki, 'base64url'), format: 'der', type: 'spki' })
+  return verify('sha256', Buffer.from(message), key, Buffer.from(signature, 'base64url'))
+}
+
+/** Whether the hello of whoever answers at `origin` is that of the computer with this identity and code. */
+async function isComputer(origin: string, identity: ComputerIdentity, token: string): Promise<boolean> {
+  const { version, algorithm, deviceId, publicKeySpki } = identity
+  const nonce = randomBytes(32).toString('base64url')
+  const reply = await (await fetch(`${origin}/__pe/hub/hello?proof=1&n=${nonce}&pair=1`)).json()
+  const identityKey = JSON.stringify([version, algorithm, deviceId, publicKeySpki])
+  return (
+    reply.hint === sha256(`lanyue/hub-hello/v1\n${deviceId}\n${publicKeySpki}\n${nonce}`) &&
+    signedBy(identity, `lanyue/hub-hello-proof/v1\n${deviceId}\n${nonce}`, reply.proof.signature) &&
+    reply.pairProof ===
+      createHmac('sha256', token).update(`lanyue/hub-pair-proof/v1\n${identityKey}\n${nonce}`).digest('hex')
+  )
+}
+
+test('the computer proves its key wherever it moves, an impostor at its old address cannot', async () => {
+  const computer = await start()
+  const nonce = randomBytes(32).toString('base64url')
+  const { body } = await ask(computer, `trusted-owner?nonce=${nonce}`)
+  const { computerIdentity: identity, computerProof: proof } = body
+  if (!identity || !proof) throw new Error('the computer names no device key')
+  const possession = `lanyue/device-possession/v1\n${identity.deviceId}\n${nonce}`
+  expect(signedBy(identity, possession, proof.signature)).toBe(true)
+
+  const old = computer.origin
+  expect(await isComputer(old, identity, computer.token)).toBe(true)
+  await computer.control.move({ impostor: true })
+  expect(await isComputer(computer.origin, identity, computer.token)).toBe(true)
+  expect(await isComputer(old, identity, computer.token)).toBe(false)
+  expect(computer.impostors[0]?.heard).toMatchObject([{ path: '/__pe/hub/hello' }])
+})
+
+test('code, sign-in and ticket are checked', async () => {
+  const computer = await start()
+  const ticket = await ticketOf(computer)
+  expect((await ask(computer, 'config', undefined, ticket)).body).toMatchObject({ ok: true })
+  computer.control.signIn(otherTeacher)
+  expect((await ask(computer, 'config', undefined, ticket)).status).toBe(409)
+  computer.control.signIn(null)
+  expect((await ask(computer, 'trusted-owner')).body.code).toBe('HUB_ACCOUNT_REQUIRED')
+  const lapsed = { 'X-PE-Hub-Token': computer.token }
+  computer.control.renewToken()
+  expect((await ask(computer, 'trusted-owner', undefined, lapsed)).status).toBe(401)
+})
+
+test('a number is booked once, also after a lost answer and a restart', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'computer-test-'))
+  onTestFinished(() => rm(dataDir, { recursive: true }))
+  const record = { qid: 'q-once', type: 'snap', data: { text: '垫子破了' } }
+  const first = await startComputer({ dataDir })
+  const { token } = first
+  first.control.dropNextReply()
+  await expect(post(first, record)).rejects.toThrow()
+  await first.close()
+
+  const second = await start({ dataDir })
+  expect(second.token).toBe(token)
+  expect((await post(second, record)).body.ok).toBe(true)
+  const changed = { ...record, data: { text: '垫子修好了' } }
+  expect((await post(second, { ...record, qid: 'q-new' }, changed)).status).toBe(409)
+  expect(second.received()).toMatchObject([{ ...record, posts: 2 }])
+  expect(second.received(otherTeacher)).toEqual([])
+})
+
+test('receipts carry the number under which each kind of record is booked', async () => {
+  const computer = await start()
+  const [student] = computer.school.students
+  const { student_uid = '', name = '' } = student ?? {}
+  const score = { submission_id: 'q-1', scores: [{ student_uid, name, score: 8 }] }
+  const change = { target_qid: 'q-1', student_uid, base_revision: 0, base_raw: 8 }
+  const rows: [type: string, data: object, businessId: string][] = [
+    ['classscore', score, 'classscore:q-1'],
+    ['classscore', { correction: { ...change, raw: 9 } }, 'classscore-correction:q-2'],
+    ['classscore', { cancel_correction: { qid: 'q-x', ...change, raw: 7 } }, 'classscore-cancel:q-3'],
+    ['points', { sid: 'point-1', rows: [{ student_uid, name, delta: 2 }] }, 'points:point-1'],
+    [
+      'fitness',
+      { batch_id: 'm-1', records: [{ student_uid, items: { pull_up: { raw: 5 } } }] },
+      'fitness:m-1',
+    ],
+    ['final', { batchId: 'b', itemName: '跳绳', sid: 's', rows: [{ name, raw: '150' }] }, 'final:b:跳绳:s'],
+    ['entrance', { record_id: 'hub-1', student_uid, project_id: 'hz_rope', raw: 170 }, 'entrance:hub-1'],
+    [
+      'rollcall',
+      { date: '2026-03-02', lesson_id: 'L-7/2', submission_id: 'q-8', rosterUids: [student_uid] },
+      'attendance:lesson:hub:L-72--q-8:2026-03-02',
+    ],
+    ['todo_complete', { id: 'todo-1', version: '1' }, 'todo-complete:q-9'],
+  ]
+  const qids = rows.map((_, index) => `q-${index + 1}`)
+  await post(computer, ...rows.map(([type, data], index) => ({ qid: qids[index] ?? '', type, data })))
+  await expect
+    .poll(async () => (await ask(computer, `receipts?qid=${encodeURIComponent(qids.join())}`)).body.receipts)
+    .toMatchObject(
+      rows.map(([type, , businessId]) => ({ type, businessId, state: 'committed', readback: true })),
+    )
+})
+
+test('booked results come back page by page, until they change', async () => {
+  const computer = await start()
+  const [one, two] = computer.school.students
+  const rows = [one, two].map((student) => ({ ...student, items: { pull_up: { raw: 5 } } }))
+  const send = (qid: string, records: object[]) =>
+    post(computer, { qid, type: 'fitness', data: { batch_id: 'm-1', records } })
+  const page = async (query: string) =>
+    ask(
+      computer,
+      `scores?domain=fitness&classId=${one?.classId}&limit=1&${query}`,
+      undefined,
+      await ticketOf(computer),
+    )
+  await send('q-both', rows)
+  await expect.poll(async () => (await page('')).body).toMatchObject({ total: 2, nextCursor: '1' })
+  const { revision, nextCursor } = (await page('')).body
+  const next = `revision=${revision}&cursor=${nextCursor}`
+  expect((await page(next)).body).toMatchObject({
+    rows: [{ student_uid: two?.student_uid, raw: 5 }],
+    nextCursor: '',
+  })
+  await send('q-again', [{ ...one, items: { pull_up: { raw: 6 } } }])
+  await expect.poll(async () => (await page(next)).body.code).toBe('SCORES_REVISION_CHANGED')
+})
+
+test('a correction that overtakes its score is refused until a person repairs it', async () => {
+  const computer = await start()
+  const student_uid = computer.school.students[0]?.student_uid
+  const correction = { target_qid: 'q-late', student_uid, base_revision: 0, base_raw: 8, raw: 9 }
+  const record = { qid: 'q-early', type: 'classscore', data: { correction } }
+  await post(computer, record)
+  await expect
+    .poll(() => computer.received())
+    .toMatchObject([{ state: 'failed', reason: '电脑里没有这条原成绩' }])
+  computer.control.accept('q-early')
+  expect(computer.received()).toMatchObject([{ state: 'committed' }])
+})
+
+test('a transfer is confirmed record by record once a teacher has adopted it', async () => {
+  const computer = await start()
+  const owner = { accountId: 'a1', workspaceId: 's1' }
+  const roster = [{ uid: 'L-1', name: '单雄', className: '九年级1班', number: '', gender: '', grade: '' }]
+  const data = { date: '2026-03-02', submission_id: 'q-phone', rosterUids: ['L-1'] }
+  const entry = { qid: 'q-phone', type: 'rollcall', data, at: '2026-03-02T01:00:00.000Z' }
+  const bytes = Buffer.from(JSON.stringify({ payload: { roster, entries: [entry] } }))
+  const halves = [bytes.subarray(0, 50), bytes.subarray(50)]
+  const transfer = { version: 1, owner, transferId: 'local-transfer-1', revision: sha256(bytes), count: 2 }
+  const parts = halves.map((half, index) => ({
+    ...transfer,
+    index,
+    totalBytes: bytes.length,
+    partDigest: sha256(half),
+    data: half.toString('base64'),
+  }))
+  const stage = (index: number) => ask(computer, 'local-transfer-part', parts[index])
+
+  computer.control.fillTransferSpace(true)
+  expect((await stage(0)).body.code).toBe('LOCAL_TRANSFER_QUOTA')
+  computer.control.fillTransferSpace(false)
+  expect((await stage(0)).body).toMatchObject({ received: 1, complete: false })
+  expect((await stage(1)).body).toMatchObject({ received: 2, complete: true, businessCommitted: false })
+  expect(computer.received()).toEqual([])
+
+  computer.control.adoptTransfer('local-transfer-1')
+  const known = computer.school.students.find((student) => student.name === '单雄')
+  expect(computer.received()).toMatchObject([
+    { state: 'committed', data: { rosterUids: [known?.student_uid] } },
+  ])
+  const { body } = await ask(
+    computer,
+    'local-transfer-receipts?qid=q-phone',
+    undefined,
+    await ticketOf(computer),
+  )
+  const source = [entry.qid, entry.type, data, entry.at, '', '', null]
+  expect(body.receipts).toMatchObject([
+    { revision: sha256(bytes), sourceDigest: sha256(JSON.stringify(source)) },
+  ])
+})

@@ -1,0 +1,69 @@
+import { readFile } from 'node:fs/promises'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import * as v from 'valibot'
+import type { Control, Settings } from '../control.ts'
+import type { ReceivedRecord } from '../inbox.ts'
+import { type Answer, answerOrRefusal, parseBody, plain } from '../server.ts'
+import type { Transfer } from '../staging.ts'
+import type { Trouble } from '../trouble.ts'
+
+/** What the desk page shows. */
+export interface DeskState {
+  port: number
+  pairingAddress: string
+  deviceId: string
+  settings: Settings
+  trouble: Trouble['state']
+  records: ReceivedRecord[]
+  transfers: Transfer[]
+  impostors: { port: number; requests: number; tokens: number; records: number }[]
+}
+
+/** How the page has something done at the computer. */
+export type Press = <Name extends keyof Control>(name: Name, ...args: Parameters<Control[Name]>) => void
+
+export interface DeskWorld {
+  control: Control
+  state(): DeskState
+}
+
+/** Serves the desk page and carries out what is pressed there. */
+export function createDesk({ control, state }: DeskWorld) {
+  const request = v.object({
+    name: v.picklist(Object.keys(control) as (keyof Control)[]),
+    args: v.array(v.unknown()),
+  })
+
+  return async (method: string, path: string, body: string): Promise<Answer> => {
+    if (method === 'POST' && path === 'do') {
+      return answerOrRefusal(async () => {
+        const { name, args } = v.parse(request, parseBody(body))
+        await (control[name] as (...args: unknown[]) => unknown)(...args)
+        return state()
+      })
+    }
+    if (path === 'state') return answerOrRefusal(state)
+    if (path === '') return file('index.html', 'text/html; charset=utf-8')
+    if (path === 'page.css') return file('page.css', 'text/css; charset=utf-8')
+    if (path === 'page.js')
+      return { status: 200, type: 'text/javascript; charset=utf-8', body: await script() }
+    return plain(404, '没有这个页面')
+  }
+}
+
+async function file(name: string, type: string): Promise<Answer> {
+  return { status: 200, type, body: await readFile(new URL(name, import.meta.url)) }
+}
+
+async function script(): Promise<Uint8Array> {
+  const { outputFiles } = await build({
+    entryPoints: [fileURLToPath(new URL('page.tsx', import.meta.url))],
+    bundle: true,
+    write: false,
+    format: 'esm',
+    jsx: 'automatic',
+    jsxImportSource: 'preact',
+  })
+  return outputFiles[0]?.contents ?? new Uint8Array()
+}

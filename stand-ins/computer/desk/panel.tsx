@@ -1,0 +1,126 @@
+import encodeQR from 'qr'
+import { defaultOwner, otherSchool, otherTeacher } from '../../owners.ts'
+import type { DeskState, Press } from './desk.ts'
+
+const owners = [defaultOwner, otherTeacher, otherSchool]
+
+/** The computer itself: how phones reach it, and what can be made to go wrong with it. */
+export function Panel({ state, press }: { state: DeskState; press: Press }) {
+  const { pairingAddress, deviceId, settings, trouble, impostors } = state
+  return (
+    <aside>
+      <section class="pairing">
+        <h2>手机登记</h2>
+        <img alt="配对二维码" src={encodeQR(pairingAddress, 'data-url', { scale: 4 })} />
+        <a href={pairingAddress} target="_blank" rel="noreferrer">
+          {pairingAddress}
+        </a>
+        <button type="button" onClick={() => press('renewToken')}>
+          换配对码
+        </button>
+      </section>
+
+      <Choice
+        title="谁登录了电脑"
+        chosen={owners.findIndex(
+          ({ accountId, workspaceId }) =>
+            accountId === settings.owner?.accountId && workspaceId === settings.owner.workspaceId,
+        )}
+        options={[
+          ...owners.map(({ teacherName, schoolName }, place) => ({
+            value: place,
+            label: `${teacherName}，${schoolName}`,
+          })),
+          { value: -1, label: '没有人登录' },
+        ]}
+        choose={(place) => press('signIn', owners[place] ?? null)}
+      />
+      <Choice
+        title="登记什么时候入账"
+        chosen={settings.commitDelay}
+        options={[
+          { value: 0, label: '马上' },
+          { value: 5000, label: '5 秒后' },
+          { value: null, label: '由我逐条决定' },
+        ]}
+        choose={(delay) => press('commitAfter', delay)}
+      />
+      <Choice
+        title="电脑怎么回答手机"
+        chosen={trouble.silent ? -1 : trouble.delayMs}
+        options={[
+          { value: 0, label: '马上' },
+          { value: 3000, label: '慢 3 秒' },
+          { value: -1, label: '不回答' },
+        ]}
+        choose={(delay) => {
+          press('goSilent', delay < 0)
+          if (delay >= 0) press('delayReplies', delay)
+        }}
+      />
+
+      <section>
+        <h2>让它出状况</h2>
+        <div class="buttons">
+          <button type="button" disabled={trouble.dropNext !== ''} onClick={() => press('dropNextReply')}>
+            {trouble.dropNext ? '下一份登记的回执会丢掉' : '丢掉下一份登记的回执'}
+          </button>
+          <button type="button" onClick={() => press('move')}>
+            换一个端口
+          </button>
+          <button type="button" onClick={() => press('move', { impostor: true })}>
+            换端口，旧端口留给冒充者
+          </button>
+          <button type="button" onClick={() => press('changeDeviceKey')}>
+            重装电脑（换设备密钥）
+          </button>
+        </div>
+        {impostors.map(({ port, requests, tokens, records }) => (
+          <p key={port}>
+            端口 {port} 的冒充者收到 {requests} 次询问，其中带配对码 {tokens} 次，带登记 {records} 次。
+          </p>
+        ))}
+        <p class="fine">设备编号 {deviceId}</p>
+      </section>
+
+      <section>
+        <h2>改电脑上的资料</h2>
+        <div class="buttons">
+          <button type="button" onClick={() => press('changeRoster')}>
+            五年级3班转来一名学生
+          </button>
+          <button type="button" onClick={() => press('changeTimetable')}>
+            取消今天的一节课
+          </button>
+          <button type="button" onClick={() => press('changeTasks')}>
+            改测试任务的规则
+          </button>
+        </div>
+      </section>
+    </aside>
+  )
+}
+
+function Choice<Value extends number | null>(props: {
+  title: string
+  chosen: Value
+  options: { value: Value; label: string }[]
+  choose(value: Value): void
+}) {
+  return (
+    <fieldset>
+      <legend>{props.title}</legend>
+      {props.options.map(({ value, label }) => (
+        <label key={value} class="check">
+          <input
+            type="radio"
+            name={props.title}
+            checked={value === props.chosen}
+            onChange={() => props.choose(value)}
+          />
+          {label}
+        </label>
+      ))}
+    </fieldset>
+  )
+}

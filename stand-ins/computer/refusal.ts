@@ -1,0 +1,10 @@
+/** The computer answers, but says no. `code` is for the phone's program, the message for the teacher. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+  ) {
+    super(message)
+  }
+}

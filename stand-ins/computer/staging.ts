@@ -1,0 +1,267 @@
+import type { ComputerIdentity, OwnerIds } from '../../src/pe/m/hub/records.ts'
+import type { Inbox } from './inbox.ts'
+import { openJournal } from './journal.ts'
+import { sha256 } from './proofs.ts'
+import { Refusal } from './refusal.ts'
+import type { FinalBatch } from './school/exams.ts'
+import type { School } from './school/school.ts'
+import {
+  assemble,
+  conflict,
+  type Part,
+  type PhoneRecords,
+  readPart,
+  type TransferContent,
+  type TransferKind,
+} from './transfer-parts.ts'
+
+/** How long a transfer that was cleared away is not taken again. */
+const discardRestMs = 10 * 60_000
+
+/** What a phone handed over in parts; nothing of it is in the books before a teacher adopts it. */
+export interface Transfer {
+  transferId: string
+  kind: TransferKind
+  received: number
+  count: number
+  adopted: boolean
+  records: number
+  students: number
+}
+
+interface Held {
+  kind: TransferKind
+  first: Part
+  parts: Map<number, Part>
+  content?: TransferContent
+  adopted: boolean
+}
+
+type Event =
+  | { event: 'part'; kind: TransferKind; part: Part }
+  | { event: 'adopted'; transferId: string }
+  | { event: 'discarded'; transferId: string; at: number }
+
+export interface StagingWorld {
+  owner: OwnerIds
+  identity(): ComputerIdentity
+  inbox: Inbox
+  school: School
+  now(): Date
+}
+
+export type Staging = ReturnType<typeof openStaging>
+
+/** The staging area of one teacher, kept in `file`. */
+export function openStaging(file: string, world: StagingWorld) {
+  const transfers = new Map<string, Held>()
+  const discarded = new Map<string, number>()
+  const journal = openJournal<Event>(file)
+
+  const heldTransfer = (transferId: string): Held => {
+    const held = transfers.get(transferId)
+    if (!held) throw new Refusal(404, 'TRANSFER_UNKNOWN', '暂存区里没有这批资料')
+    return held
+  }
+
+  const apply = (event: Event) => {
+    if (event.event === 'part') {
+      const { kind, part } = event
+      const held: Held = transfers.get(part.transferId) ?? {
+        kind,
+        first: part,
+        parts: new Map(),
+        adopted: false,
+      }
+      held.parts.set(part.index, part)
+      if (held.parts.size === part.count) held.content = assemble(kind, held.parts)
+      transfers.set(part.transferId, held)
+    }
+    if (event.event === 'adopted') heldTransfer(event.transferId).adopted = true
+    if (event.event === 'discarded') {
+      transfers.delete(event.transferId)
+      discarded.set(event.transferId, event.at)
+    }
+  }
+
+  const happen = (event: Event) => {
+    apply(event)
+    journal.add(event)
+  }
+
+  for (const event of journal.past) apply(event)
+
+  const mayJoin = (kind: TransferKind, part: Part) => {
+    const { accountId, workspaceId } = world.owner
+    if (part.owner.accountId !== accountId || part.owner.workspaceId !== workspaceId) {
+      throw conflict('资料不属于电脑上登录的教师账号和学校')
+    }
+    const clearedAt = discarded.get(part.transferId)
+    if (clearedAt !== undefined && world.now().getTime() < clearedAt + discardRestMs) {
+      throw new Refusal(409, 'LOCAL_TRANSFER_DISCARDED', '这批资料刚在电脑清理')
+    }
+    const held = transfers.get(part.transferId)
+    const known = held?.parts.get(part.index)
+    if (
+      (held && (held.first.revision !== part.revision || held.first.count !== part.count)) ||
+      (known && known.partDigest !== part.partDigest)
+    ) {
+      throw conflict('分片与已收到的不一致')
+    }
+    const parts = new Map(held?.parts).set(part.index, part)
+    if (parts.size < part.count) return
+    const { records } = assemble(kind, parts)
+    const own = JSON.stringify(world.identity())
+    const foreign = records?.entries.some(
+      ({ type, originalComputerIdentity: original }) =>
+        type === 'points' && original && JSON.stringify(original) !== own,
+    )
+    if (foreign) {
+      throw new Refusal(409, 'LOCAL_TRANSFER_ORIGINAL_COMPUTER_REQUIRED', '这份积分原件属于另一台电脑')
+    }
+  }
+
+  /** The only student of that class and name, whom the phone knew under a number of its own. */
+  const ownNumber = (row: PhoneRecords['roster'][number]): string | undefined => {
+    const [student, second] = world.school.students.filter(
+      ({ name, className }) => name === row.name && className === row.className,
+    )
+    return second ? undefined : student?.student_uid
+  }
+
+  return {
+    /** Takes one part and says how much of its transfer has arrived. */
+    stage(kind: TransferKind, body: unknown) {
+      const part = readPart(body)
+      mayJoin(kind, part)
+      if (!transfers.get(part.transferId)?.parts.has(part.index)) happen({ event: 'part', kind, part })
+
+      const { parts, adopted } = heldTransfer(part.transferId)
+      const { transferId, revision, count } = part
+      const progress = {
+        ok: true,
+        transferId,
+        revision,
+        count,
+        received: parts.size,
+        complete: parts.size === count,
+      }
+      if (kind === 'records') {
+        return { ...progress, state: 'desktop-staged', stagedOnly: true, businessCommitted: false }
+      }
+      const batchId = transferId.slice(0, transferId.lastIndexOf(':'))
+      const receipt = {
+        state: 'committed',
+        readback: true,
+        transferId,
+        batchId,
+        revision,
+        businessId: batchNumber(part),
+        owner: ownerIds(world.owner),
+      }
+      return { ...progress, batchId, ...(adopted && { receipt }) }
+    },
+
+    transfers: (): Transfer[] =>
+      [...transfers.values()].map(({ kind, first, parts, adopted, content }) => ({
+        transferId: first.transferId,
+        kind,
+        received: parts.size,
+        count: first.count,
+        adopted,
+        records: content?.records?.entries.length ?? 0,
+        students: (content?.records?.roster ?? content?.batch?.students ?? []).length,
+      })),
+
+    /** A teacher has looked through a transfer and saves it: its records go into the books. */
+    adopt(transferId: string) {
+      const { content } = heldTransfer(transferId)
+      if (!content) throw new Refusal(409, 'TRANSFER_INCOMPLETE', '这批资料还没收齐')
+      const { roster = [], entries = [] } = content.records ?? {}
+      const numbers = new Map(roster.map((row) => [row.uid, ownNumber(row) ?? row.uid]))
+      const known = new Set(world.inbox.records().map(({ qid }) => qid))
+      for (const { qid, type, data } of entries) {
+        if (!known.has(qid)) world.inbox.take([{ qid, type, data: renumbered(data, numbers) }])
+        world.inbox.accept(qid)
+      }
+      happen({ event: 'adopted', transferId })
+    },
+
+    discard(transferId: string) {
+      heldTransfer(transferId)
+      happen({ event: 'discarded', transferId, at: world.now().getTime() })
+    },
+
+    /** The proof, record by record, that what was handed over is in the books. */
+    confirmations(qids: readonly string[]) {
+      const booked = new Map(world.inbox.records().map((record) => [record.qid, record.businessId]))
+      return [...transfers.values()].flatMap(({ adopted, content, first }) =>
+        (adopted ? (content?.records?.entries ?? []) : [])
+          .filter(({ qid }) => qids.includes(qid))
+          .map((entry) => ({
+            qid: entry.qid,
+            type: entry.type,
+            state: 'committed',
+            readback: true,
+            businessCommitted: true,
+            teacherConfirmed: true,
+            businessId: booked.get(entry.qid),
+            ...(entry.recoveryMode && { originalComputerConfirmed: true }),
+            mappingDigest: sha256(JSON.stringify(entry.data)),
+            sourceDigest: sourceDigest(entry),
+            owner: ownerIds(world.owner),
+            transferId: first.transferId,
+            revision: first.revision,
+          })),
+      )
+    },
+
+    /** Term-end batches made on a phone and adopted here. */
+    batches: (): FinalBatch[] =>
+      [...transfers.values()].flatMap(({ adopted, content, first }) =>
+        adopted && content?.batch
+          ? [
+              {
+                id: batchNumber(first),
+                name: content.batch.name,
+                date: content.batch.date,
+                items: content.batch.projects.map((project) => ({ ...project, unit: '', criterion: '' })),
+              },
+            ]
+          : [],
+      ),
+  }
+}
+
+function batchNumber(part: Part): string {
+  return `bphone${part.revision.slice(0, 24)}`
+}
+
+function ownerIds({ accountId, workspaceId }: OwnerIds): OwnerIds {
+  return { accountId, workspaceId }
+}
+
+function sourceDigest(entry: PhoneRecords['entries'][number]): string {
+  const { qid, type, data, at, originalDestination, recoveryMode, originalComputerIdentity } = entry
+  return sha256(
+    JSON.stringify([
+      qid,
+      type,
+      data,
+      at,
+      originalDestination,
+      recoveryMode,
+      originalComputerIdentity ?? null,
+    ]),
+  )
+}
+
+/** The payload with the phone's student numbers replaced by the computer's. */
+function renumbered(
+  data: Record<string, unknown>,
+  numbers: ReadonlyMap<string, string>,
+): Record<string, unknown> {
+  return JSON.parse(JSON.stringify(data), (_, value: unknown) =>
+    typeof value === 'string' ? (numbers.get(value) ?? value) : value,
+  )
+}

@@ -1,0 +1,199 @@
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import * as v from 'valibot'
+import { browserTargets } from '../../build/targets.ts'
+import { siteFiles } from '../site-files.ts'
+import { type AppState, appStates, createAccount } from './account.ts'
+import { createAccountBridge } from './account-bridge.ts'
+import type { AccountEvent, AppEvent } from './app-events.ts'
+import { trialAccess } from './cloud-accounts.ts'
+import { createDeviceApproval } from './device-approval.ts'
+import { createEventFeed } from './event-feed.ts'
+import { httpCall, ownNetwork, type PhoneNetwork, sendRequest } from './http-client.ts'
+import { createNotifications, type Notifications } from './notifications.ts'
+import { Refusal } from './refusal.ts'
+
+export type { AccountEvent, AppState, PhoneNetwork }
+
+export interface PhoneAppOptions {
+  /** Folder of the built site. */
+  site: string
+  /** Any free port unless given. */
+  port?: number
+  platform?: 'android' | 'ios' | 'harmony'
+  state?: AppState
+  network?: PhoneNetwork
+}
+
+/** The phone app: shows the site's pages with an account, a phone and a local network behind them. */
+export interface PhoneApp {
+  readonly origin: string
+  /** The address under which the app shows a page, such as `/pe/m/index.html`. */
+  open(path: string): string
+  readonly state: AppState
+  /** Changes the account behind the pages' back, as when the teacher signs in anew elsewhere in the app. */
+  set(state: AppState): void
+  /** Tells all open pages something over the account bridge. */
+  push(event: AccountEvent): void
+  /** The teacher switches to another app, comes back, presses Android's back key, taps a notification. */
+  happen(event: Exclude<AppEvent, { kind: 'account' }>): void
+  readonly notifications: Notifications
+  /** May be changed at any time: a computer moves, the phone joins another network. */
+  network: PhoneNetwork
+  close(): Promise<void>
+}
+
+const callRequest = v.strictObject({ name: v.string(), argument: v.optional(v.unknown()) })
+const deviceCall = v.strictObject({ method: v.string(), params: v.unknown() })
+const control = v.union([
+  v.strictObject({ state: v.picklist(appStates) }),
+  v.strictObject({ happen: v.picklist(['leave', 'return', 'back']) }),
+  v.strictObject({ volumeKey: v.picklist(['down', 'up']) }),
+])
+
+export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp> {
+  const { site, port = 0, platform = 'android' } = options
+  const file = siteFiles(site)
+  bundling ??= bundleAppScript()
+  const script = await bundling
+  const account = createAccount(options.state ?? 'teacher')
+  const notifications = createNotifications()
+  const events = createEventFeed()
+  let volumeKeysArmed = false
+
+  const accountBridge = createAccountBridge({
+    account,
+    addresses: () => app.network.addresses,
+    armVolumeKeys(armed) {
+      volumeKeysArmed = armed
+    },
+  })
+  const deviceApproval = createDeviceApproval(account)
+
+  const calls: Record<string, (argument: unknown) => unknown> = {
+    peAccount: accountBridge,
+    peDeviceApproval(argument) {
+      const { method, params } = v.parse(deviceCall, argument)
+      return deviceApproval(method, params)
+    },
+    'PeHttp.request': (argument) => sendRequest(v.parse(httpCall, argument), app.network),
+    'PeLocalNetwork.getAddresses': () => ({ addresses: app.network.addresses }),
+    'App.getInfo': () => ({ version: '1.0.0', build: 1 }),
+  }
+  for (const [name, call] of Object.entries(notifications.calls)) calls[`LocalNotifications.${name}`] = call
+
+  const server = createServer((request, response) => {
+    serve(request, response).catch((error: Error) => {
+      response.writeHead(500, { 'Content-Type': 'text/plain; charset=utf-8' }).end(error.message)
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve)
+  })
+
+  const app: PhoneApp = {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    open: (path) => new URL(path, app.origin).href,
+    get state() {
+      return account.state()
+    },
+    set: account.set,
+    push: (message) => events.push({ kind: 'account', message }),
+    happen(event) {
+      if (event.kind === 'leave') volumeKeysArmed = false
+      events.push(event)
+    },
+    notifications,
+    network: options.network ?? ownNetwork(),
+    async close() {
+      events.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+  return app
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams } = new URL(request.url ?? '/', app.origin)
+    const send = (type: string, body: string | Buffer, status = 200): void => {
+      response.writeHead(status, { 'Content-Type': type, 'Cache-Control': 'no-store' }).end(body)
+    }
+    const route = `${request.method} ${pathname}`
+
+    if (route === 'GET /phone-app/script.js') return send('text/javascript; charset=utf-8', script)
+    if (route === 'POST /phone-app/call') return send(JSON_TYPE, await answerCall(await readJson(request)))
+    if (route === 'GET /phone-app/events') {
+      return send(JSON_TYPE, JSON.stringify(await events.after(Number(searchParams.get('seen')))))
+    }
+    if (route === 'GET /app-control/') return send('text/html; charset=utf-8', await readFile(controlPage))
+    if (route === 'GET /app-control/now') return send(JSON_TYPE, JSON.stringify(now()))
+    if (route === 'POST /app-control/now') {
+      steer(v.parse(control, await readJson(request)))
+      return send(JSON_TYPE, JSON.stringify(now()))
+    }
+
+    const found = await file(pathname)
+    if (!found) return send('text/plain', 'not found', 404)
+    if (!found.type.startsWith('text/html')) return send(found.type, found.body)
+    volumeKeysArmed = false
+    send(found.type, withAppScript(found.body.toString()))
+  }
+
+  async function answerCall(posted: unknown): Promise<string> {
+    try {
+      const { name, argument } = v.parse(callRequest, posted)
+      const call = calls[name]
+      if (!call) throw new Error(`the app has no ${name}`)
+      return JSON.stringify({ value: await call(argument) })
+    } catch (error) {
+      if (!(error instanceof Error)) throw error
+      const details = error instanceof Refusal ? { code: error.code, ...error.details } : {}
+      return JSON.stringify({ failure: { message: error.message, ...details } })
+    }
+  }
+
+  function withAppScript(html: string): string {
+    const query = new URLSearchParams({ platform, state: account.state(), seen: String(events.count()) })
+    const tag = `<script src="/phone-app/script.js?${query}"></script>`.replaceAll('&', '&amp;')
+    return /<head[^>]*>/i.test(html) ? html.replace(/<head[^>]*>/i, (head) => head + tag) : tag + html
+  }
+
+  function now(): object {
+    const reminders = notifications.pending()
+    return { state: account.state(), snapshot: account.snapshot(), volumeKeysArmed, reminders, trialAccess }
+  }
+
+  function steer(wish: v.InferOutput<typeof control>): void {
+    if ('state' in wish) app.set(wish.state)
+    else if ('happen' in wish) app.happen({ kind: wish.happen })
+    else if (volumeKeysArmed) app.push({ event: 'volumeKey', key: wish.volumeKey })
+  }
+}
+
+const JSON_TYPE = 'application/json; charset=utf-8'
+const controlPage = new URL('./control.html', import.meta.url)
+
+let bundling: ReturnType<typeof bundleAppScript> | undefined
+
+async function bundleAppScript(): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [fileURLToPath(new URL('./app-script.ts', import.meta.url))],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    charset: 'utf8',
+    target: browserTargets,
+  })
+  return outputFiles.map(({ text }) => text).join('')
+}
+
+async function readJson(request: IncomingMessage): Promise<unknown> {
+  // Only pages of this origin can send this type unasked; a site elsewhere must not reach the local network.
+  if (request.headers['content-type'] !== 'application/json') throw new Error('JSON expected')
+  const chunks: Buffer[] = []
+  for await (const chunk of request) chunks.push(chunk)
+  return JSON.parse(Buffer.concat(chunks).toString())
+}

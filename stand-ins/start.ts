@@ -1,0 +1,51 @@
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+import encodeQR from 'qr'
+import { startComputer } from './computer/index.ts'
+import { ownNetwork } from './phone-app/http-client.ts'
+import { startPhoneApp } from './phone-app/index.ts'
+
+const { values } = parseArgs({
+  options: { port: { type: 'string', default: '8610' }, app: { type: 'boolean', default: false } },
+})
+const site = fileURLToPath(new URL('../dist', import.meta.url))
+
+const computer = await startComputer({
+  site,
+  port: Number(values.port),
+  host: ownNetwork().addresses.find(isPrivate) ?? 'localhost',
+  dataDir: fileURLToPath(new URL('./data/computer', import.meta.url)),
+}).catch((error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EADDRINUSE') throw error
+  console.error(`Port ${values.port} is taken. Choose another one: npm start -- --port 8620`)
+  process.exit(1)
+})
+
+console.log(`
+${terminalCode(computer.pairingAddress)}
+The phone's pages, for a phone in the same network or a browser here:
+  ${computer.pairingAddress}
+The teacher's computer, where records arrive:
+  ${computer.deskAddress}`)
+
+if (values.app) {
+  const app = await startPhoneApp({ site })
+  console.log(`The same pages inside the phone app, to be paired with the first address:
+  ${app.open('/pe/m/index.html')}
+What the phone app does:
+  ${app.open('/app-control/')}`)
+}
+
+/** Phones take a computer only at such an address. */
+function isPrivate(address: string): boolean {
+  return /^(10|192\.168|172\.(1[6-9]|2\d|3[01]))\./.test(address)
+}
+
+/** The QR code in half lines, in colours of its own so that a light terminal does not turn it inside out. */
+function terminalCode(text: string): string {
+  return encodeQR(text, 'ascii', { ecc: 'low' })
+    .trimEnd()
+    .split('\n')
+    .map((line) => `\x1b[97;40m${line}\x1b[0m`)
+    .join('\n')
+}
