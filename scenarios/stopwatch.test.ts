@@ -6,6 +6,7 @@ import { openPhone, type PhoneOptions } from './support/phone.ts'
 
 declare const PE_SW: typeof Stopwatch
 declare const workshop: { times: { value: number[] } }
+declare const answer: (key?: string) => void
 
 const LEFT = '[data-side="left"]'
 const RIGHT = '[data-side="right"]'
@@ -111,24 +112,26 @@ test('neither a clock that is set forward nor a full storage costs a lap', async
 
 test('the clock runs on under the question whether to end', async () => {
   const { page, fingers } = await openStopwatch()
-  const started = await start(page, fingers)
-  let answer = false
-  page.on('dialog', async (dialog) => {
-    await new Promise((resolve) => setTimeout(resolve, 500))
-    await (answer ? dialog.accept() : dialog.dismiss())
+  await page.evaluate(() => {
+    const sheet = () => new Promise((resolve) => Object.assign(globalThis, { answer: resolve }))
+    Object.assign(globalThis, { MHUB: { formScope: () => 'c1', sheet } })
   })
-  await fingers.down(1, await middleOf(page, RIGHT))
-  await page.waitForEvent('dialog')
-  await fingers.up(1)
-  await expect.poll(async () => (await timing(page))?.running).toBe(true)
+  const started = await start(page, fingers)
+  const askToEnd = async () => {
+    const at = await fingers.down(1, await middleOf(page, RIGHT))
+    await page.locator('#sw-fab').waitFor({ state: 'detached' })
+    await fingers.up(1)
+    await page.waitForTimeout(300)
+    return at
+  }
+  await askToEnd()
+  await page.evaluate(() => answer())
   const lap = await tap(page, fingers, LEFT)
   await expect.poll(() => laps(page)).toHaveLength(1)
   expectLaps(await laps(page), started, [lap])
 
-  answer = true
-  const asked = await fingers.down(1, await middleOf(page, RIGHT))
-  await page.waitForEvent('dialog')
-  await fingers.up(1)
+  const asked = await askToEnd()
+  await page.evaluate(() => answer('end'))
   await expect.poll(() => timing(page)).toBeUndefined()
   expectLaps([(await page.evaluate(() => PE_SW.lastResult()?.ms)) ?? 0], started, [asked])
 })

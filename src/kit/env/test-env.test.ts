@@ -181,7 +181,8 @@ describe('the network', () => {
   })
 
   it('lets a page give up on a call', async () => {
-    const phone = testPhone({ fetch: () => new Promise(() => {}) })
+    const phone = testPhone({ fetch: () => Response.json({}) })
+    phone.network.trouble = () => ({ reply: 'lost' })
     const { env } = phone.openTab()
     const giveUp = new AbortController()
     env.clock.after(5_000, () => giveUp.abort())

@@ -126,15 +126,14 @@ function checkScoreMeta(value: unknown): void {
   for (const { branch, keys, fields } of BRANCHES) {
     const values = someMembers(original[branch], keys)
     const origins = someMembers(sources[branch], keys)
-    for (const key of Object.keys(origins)) {
+    for (const key in origins) {
       const known = someMembers(origins[key], fields)
-      for (const field of Object.keys(known)) demand(isSource(known[field]))
+      for (const field in known) demand(isSource(known[field]))
     }
-    for (const key of Object.keys(values)) {
+    for (const key in values) {
       const kept = someMembers(values[key], fields)
       const known = origins[key] as Readonly<Record<string, unknown>> | undefined
-      for (const field of Object.keys(kept))
-        demand(isValue(field, kept[field]) && known?.[field] !== undefined)
+      for (const field in kept) demand(isValue(field, kept[field]) && known?.[field] !== undefined)
     }
   }
   for (const stone of Object.values(someMembers(meta['tombstones'], SYNC_CHANGE_ITEMS))) {
@@ -161,7 +160,7 @@ const isUuid = (value: unknown) => typeof value === 'string' && UUID4.test(value
 /** A plain record with exactly these members. */
 function members(value: unknown, names: readonly string[]): Readonly<Record<string, unknown>> {
   const record = someMembers(value, names)
-  demand(Object.keys(record).length === names.length)
+  for (const name of names) demand(name in record)
   return record
 }
 
@@ -171,7 +170,7 @@ function members(value: unknown, names: readonly string[]): Readonly<Record<stri
  */
 function someMembers(value: unknown, names: readonly string[]): Readonly<Record<string, unknown>> {
   if (!isPlainObject(value)) throw invalid()
-  for (const name of Object.keys(value)) demand(names.includes(name))
+  for (const name in value) demand(names.includes(name))
   return value
 }
 

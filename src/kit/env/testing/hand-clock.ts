@@ -1,8 +1,12 @@
+import { vi } from 'vitest'
 import type { Clock, Stop } from '../env.ts'
 import type { Life } from './life.ts'
 import { runApart, type Tasks } from './tasks.ts'
 
 const FRAME_MS = 16
+
+/** A module that code is loading comes in real time; no more than this passes on the phone before it is there. */
+const LOADING_MS = 100
 
 /** The phone's clock: it stands still until the test moves it. */
 export interface HandClock {
@@ -32,6 +36,7 @@ interface Timer {
 export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime {
   let passed = 0
   let wallAtStart = toTime(start)
+  let settledAt = 0
   const timers = new Set<Timer>()
 
   function after(ms: number, run: () => void): Stop {
@@ -46,24 +51,37 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
     return next
   }
 
-  async function runNext(timer: Timer): Promise<void> {
+  /** Ends when nothing more happens without time passing. */
+  async function settle(): Promise<void> {
+    await tasks.settle()
+    await vi.dynamicImportSettled()
+    await tasks.settle()
+    settledAt = passed
+  }
+
+  /** Runs the next timer that falls due until then, after everything that needs no time. */
+  async function runNext(end: number): Promise<boolean> {
+    await tasks.settle()
+    const next = nextDue(end)
+    if (!next || next.due - settledAt > LOADING_MS) await settle()
+    const timer = nextDue(end)
+    if (!timer) return false
     timers.delete(timer)
     passed = timer.due
     runApart(timer.run)
-    await tasks.settle()
+    return true
   }
 
   return {
     now: () => wallAtStart + passed,
     after,
-    settle: tasks.settle,
+    settle,
     setWall(time) {
       wallAtStart = toTime(time) - passed
     },
     async advance(ms) {
       const end = passed + ms
-      await tasks.settle()
-      for (let timer = nextDue(end); timer; timer = nextDue(end)) await runNext(timer)
+      while (await runNext(end));
       passed = end
     },
     async until(work, longestMs = 60_000) {
@@ -73,11 +91,11 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
         done = true
       }
       work.then(finish, finish)
-      await tasks.settle()
+      await settle()
       while (!done) {
-        const timer = nextDue(end)
-        if (!timer) throw new Error(`The work is still waiting after ${longestMs} ms of the phone's clock`)
-        await runNext(timer)
+        if (await runNext(end)) await tasks.settle()
+        else if (!done)
+          throw new Error(`The work is still waiting after ${longestMs} ms of the phone's clock`)
       }
       return work
     },

@@ -3,7 +3,6 @@ import type { Life } from './life.ts'
 import type { Tasks } from './tasks.ts'
 
 interface Claim {
-  life: Life
   begin(lock: { name: string } | undefined): void
 }
 
@@ -32,7 +31,6 @@ export function createLockTable(tasks: Tasks): { forTab(life: Life): Locks } {
           return life.gate(
             new Promise((resolve, reject) => {
               const claim: Claim = {
-                life,
                 begin: (lock) =>
                   tasks.soon(() =>
                     life.deliver(() => {

@@ -3,6 +3,9 @@ import type { Stop } from '../env.ts'
 import type { Life } from './life.ts'
 import type { Tasks } from './tasks.ts'
 
+/** Real time for an answer; one that takes longer is held back by the test, or waits for the phone's clock. */
+const PATIENCE_MS = 3_000
+
 /** One call that a page sent out. */
 export interface SentCall {
   /** `fetch` of the page, or `PeHttp` of the phone app. */
@@ -53,7 +56,7 @@ export function createNetwork(
     network.sent.push(call)
     const trouble = network.trouble(call) ?? {}
     await travel(trouble.request)
-    const reply = await tasks.watch((async () => answer())())
+    const reply = await tasks.watch((async () => answer())(), PATIENCE_MS)
     await travel(trouble.reply)
     return reply
   }

@@ -4,40 +4,41 @@ import { TabDied } from './life.ts'
 /** Turns without any work after which everything that could go on by itself has done so. */
 const QUIET_TURNS = 4
 
-/** Real time for work that answers by itself; whoever takes longer is waiting for the clock or for the test. */
-const PATIENCE_MS = 3000
-
 /** What happens by itself, without the clock being moved: events between tabs, replies, digests. */
 export interface Tasks {
   /** Runs this after the present task. */
   soon(run: () => void): void
-  /** `settle` waits for this work too. */
-  watch<T>(work: Promise<T>): Promise<T>
+  /** `settle` waits for this work too, for at most so long in real time. */
+  watch<T>(work: Promise<T>, patienceMs?: number): Promise<T>
   /** Ends when nothing more happens by itself. */
   settle(): Promise<void>
 }
 
 export function createTasks(): Tasks {
+  /** Each with the moment from which nobody waits for it any more. */
   const running = new Map<object, number>()
 
   function busy(): boolean {
-    for (const [work, since] of running) if (performance.now() - since > PATIENCE_MS) running.delete(work)
+    for (const [task, until] of running) if (performance.now() > until) running.delete(task)
     return running.size > 0
+  }
+
+  function begin(patienceMs = Number.POSITIVE_INFINITY): () => void {
+    const task = {}
+    running.set(task, performance.now() + patienceMs)
+    return () => void running.delete(task)
   }
 
   return {
     soon(run) {
-      const task = {}
-      running.set(task, performance.now())
+      const done = begin()
       nextTurn(() => {
-        running.delete(task)
+        done()
         runApart(run)
       })
     },
-    watch(work) {
-      const task = {}
-      running.set(task, performance.now())
-      const done = () => void running.delete(task)
+    watch(work, patienceMs) {
+      const done = begin(patienceMs)
       work.then(done, done)
       return work
     },

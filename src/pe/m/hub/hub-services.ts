@@ -139,7 +139,9 @@ export interface PairRecord {
 }
 
 export interface Digests {
-  /** SHA-256 of the text's UTF-8 bytes as 64 lower-case hex digits. */
+  /** SHA-256 as 64 lower-case hex digits. */
+  bytes(bytes: Uint8Array<ArrayBuffer>): Promise<string>
+  /** The same of the text's UTF-8 bytes. */
   text(text: string): Promise<string>
 }
 
@@ -418,7 +420,9 @@ export interface RecordContexts {
 export interface TransferMarks {
   /** Whether the record still awaits delivery, judged by its receipt. */
   pending(item: QueueItem): boolean
-  crossComputerMarked(item: QueueItem, scope: string, destination: string): boolean
+  /** The computer that took the record over has it, as it stands now, in its books. */
+  confirmed(item: QueueItem): boolean
+  crossComputerMarked(item: Pick<QueueItem, 'qid'>, scope: string, destination: string): boolean
 }
 
 export interface ActivityLog {

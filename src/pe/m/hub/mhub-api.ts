@@ -94,11 +94,11 @@ export interface StagedTransfer {
   businessCommitted: false
 }
 
+/** One piece of a transfer. Whatever else it carries goes to the computer unchanged. */
 export interface TransferPart {
   transferId: string
   revision: string
   owner: OwnerIds
-  [more: string]: unknown
 }
 
 export interface IdentityFingerprint {

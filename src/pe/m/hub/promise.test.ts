@@ -47,11 +47,9 @@ describe.each([
         await hub.flush.flushQueue()
         await hub.refresh.refreshKnown()
       }
-      await run(
-        tab.outcome(work()).catch(() => undefined),
-        200,
-      )
+      await run(tab.outcome(work()))
       const crashed = !tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
       const after = await finish(world)
       const notes = computer.inbox.records().filter(({ type }) => type === 'class_note')
       expect([writes, notes.length <= 1, !called || notes[0]?.qid === called]).toEqual([writes, true, true])

@@ -24,7 +24,7 @@ function Page() {
       label: query.get('label') ?? '正计时',
       key,
       context: '通用计时',
-      confirmStop: !query.has('at-once'),
+      confirmSheet: true,
       onLap: (ms) => {
         times.value = [ms, ...times.value]
       },

@@ -36,14 +36,13 @@ it.each([
 })
 
 it('gives the score of the national standard for every one of its tables', () => {
-  const ladders = Object.values(PE_LOOKUP.tables).flatMap((grades) =>
-    Object.values(grades).flatMap(Object.values),
-  )
+  const grades = Object.values(PE_LOOKUP.tables).flatMap((sex) => Object.values(sex))
+  const ladders = grades.flatMap((items) => Object.values(items))
   expect(ladders.length).toBeGreaterThan(100)
   for (const ladder of ladders) {
-    const results = ladder.flatMap(([threshold]: [number]) => [threshold - 0.5, threshold, threshold + 1000])
-    const standard = results.map((raw: number) => scoreByTable(ladder, raw)?.score)
-    expect(results.map((raw: number) => fitnessScore(ladder, raw))).toEqual(standard)
+    const results = ladder.flatMap(([threshold]) => [threshold - 0.5, threshold, threshold + 1000])
+    const standard = results.map((raw) => scoreByTable(ladder, raw)?.score)
+    expect(results.map((raw) => fitnessScore(ladder, raw))).toEqual(standard)
   }
 })
 

@@ -182,8 +182,10 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
     if (!panel || !gear || !settingsOpen) return
     const own = { ...spot, width: size(), height: size() }
     const panelSize = { width: panel.offsetWidth, height: panel.offsetHeight }
-    const { left, top } = placeSettings(own, boxOf(gear), panelSize, viewSize())
-    Object.assign(panel.style, { left: `${left}px`, top: `${top}px` })
+    const from = boxOf(gear)
+    const { left, top } = placeSettings(own, from, panelSize, viewSize())
+    const origin = `${from.left + from.width / 2 - left}px ${from.top + from.height / 2 - top}px`
+    Object.assign(panel.style, { left: `${left}px`, top: `${top}px`, transformOrigin: origin })
   }
 
   return {

@@ -14,11 +14,11 @@ export interface SheetAction {
   hint?: string
 }
 
-/** The hub's action sheet; answers with the chosen `k`, or with nothing. */
-export type AskInSheet = (
-  title: string,
-  actions: readonly SheetAction[],
-) => Promise<string | null | undefined>
+/** The hub's action sheet. */
+export interface SheetSource {
+  /** Answers with the chosen `k`, or with nothing. */
+  sheet(title: string, actions: readonly SheetAction[]): Promise<string | null | undefined>
+}
 
 /** The stopwatch on the page's screen: one panel a page. */
 export interface MountedStopwatch {
@@ -39,7 +39,7 @@ interface Deps {
   clock: Clock
   page: PageWorld
   stopwatch: SharedStopwatch
-  sheet: () => AskInSheet | undefined
+  hub: () => SheetSource | undefined
   ask: (question: string) => boolean
   /** Shows or removes what is there only while a timing runs. */
   whileRunning: (running: boolean) => void
@@ -169,9 +169,9 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     const timing = stopwatch.glance(at)
     if (asking || !timing) return
     const stop = () => run(() => stopwatch.stop(at, timing.elapsedMs))
-    const sheet = options.confirmSheet ? deps.sheet() : undefined
+    const hub = options.confirmSheet ? deps.hub() : undefined
     if (options.confirmStop === false) return stop()
-    if (!sheet) {
+    if (!hub) {
       if (ask('结束并归零？结束后请核对本次记录。')) stop()
       return
     }
@@ -180,7 +180,7 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     asking = true
     draw()
     try {
-      answer = await sheet('结束并归零？', [{ k: 'end', label: '结束并归零', hint }])
+      answer = await hub.sheet('结束并归零？', [{ k: 'end', label: '结束并归零', hint }])
     } catch (failure) {
       run(() => {
         throw failure

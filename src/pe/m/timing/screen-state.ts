@@ -1,8 +1,5 @@
 import type { ScreenState } from './stopwatch-remote.ts'
 
-export const isTyping = (target: EventTarget | null): boolean =>
-  (target as Partial<Element> | null)?.matches?.(TYPING) === true
-
 const LAYERS = '.m-sheet-ov, dialog[open], [aria-modal="true"]'
 const TYPING =
   'input:not([type="range"], [type="checkbox"], [type="radio"]), textarea, select, [contenteditable]:not([contenteditable="false"])'
@@ -15,4 +12,8 @@ export const screenState: ScreenState = {
 
 function isShown(element: Element): boolean {
   return element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible'
+}
+
+export function isTyping(target: EventTarget | null): boolean {
+  return (target as Partial<Element> | null)?.matches?.(TYPING) === true
 }

@@ -43,7 +43,7 @@ export interface StopwatchResult extends TimingOrigin {
   laps: StopwatchLap[]
 }
 
-/** Any state at all means that a timing is open: pages then keep class, project and mode as they are. */
+/** While the teacher's own timing is open, pages keep class, project and mode. A foreign one only takes the stopwatch. */
 export type StopwatchState = OpenTiming | ForeignTiming
 
 /** The teacher's own timing, running or paused. */

@@ -4,7 +4,7 @@ import { clockText } from './clock-text.ts'
 import { createHaptic } from './haptic.ts'
 import { createKeepAwake } from './keep-awake.ts'
 import { createLapFab } from './lap-fab.tsx'
-import { type AskInSheet, createMountedStopwatch } from './mounted-stopwatch.tsx'
+import { createMountedStopwatch, type SheetSource } from './mounted-stopwatch.tsx'
 import { screenState } from './screen-state.ts'
 import { createSharedStopwatch } from './shared-stopwatch.ts'
 import { statusBar } from './status-bar.ts'
@@ -18,7 +18,7 @@ import { PE_TIMING } from './timing-core.ts'
 export type Now = Instant | number | undefined
 
 const env = browserEnv()
-const hub = () => published<FormScopeSource & { sheet: AskInSheet }>('MHUB')
+const hub = () => published<FormScopeSource & SheetSource>('MHUB')
 const vibrate =
   typeof navigator.vibrate === 'function'
     ? (pattern: number | number[]) => navigator.vibrate(pattern)
@@ -38,7 +38,7 @@ const panel = createMountedStopwatch({
   clock: env.clock,
   page: env.page,
   stopwatch,
-  sheet: () => hub()?.sheet,
+  hub,
   ask: (question) => window.confirm(question),
   whileRunning(running) {
     fab.show(running)

@@ -62,9 +62,11 @@ export type Press = (element: Element, action: (element: Element) => void, ms?: 
 export function createPress(clock: Pick<Clock, 'after' | 'monotonic'>): Press {
   return (element, action, ms = HOLD_MS) => {
     const swallowClick = clickCatcher(clock, element)
+    let fired = false
     const hold = createHold(clock, ms, {
       mark: (held) => element.classList.toggle('press', held),
       fire() {
+        fired = true
         swallowClick()
         action(element)
       },
@@ -81,13 +83,19 @@ export function createPress(clock: Pick<Clock, 'after' | 'monotonic'>): Press {
     }
 
     on(['touchstart'], ({ touches }) => {
+      fired = false
       const finger = touches.length === 1 ? touches[0] : undefined
       if (finger) hold.down(finger)
     })
     on(['touchmove'], ({ touches }) => {
       if (touches[0]) hold.move(touches[0])
     })
-    on(['touchend', 'touchcancel'], hold.cancel)
+    on(['touchend'], (event) => {
+      hold.cancel()
+      // What the action has opened may lie under the finger by now, and would take the click.
+      if (fired && event.cancelable) event.preventDefault()
+    })
+    on(['touchcancel'], hold.cancel)
     // Fingers come as touches already.
     const mouse = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
       if (event.pointerType === 'mouse') act(event)

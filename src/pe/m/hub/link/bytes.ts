@@ -2,12 +2,18 @@ export function toHex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
+/** Standard base64 with padding. */
+export function toBase64(bytes: Uint8Array): string {
+  // A call takes only so many arguments.
+  const pieces = Array.from({ length: Math.ceil(bytes.length / 32_768) }, (_, at) =>
+    String.fromCharCode(...bytes.subarray(at * 32_768, (at + 1) * 32_768)),
+  )
+  return btoa(pieces.join(''))
+}
+
 /** Base64url without padding. */
 export function toUrl64(bytes: Uint8Array): string {
-  return btoa(String.fromCharCode(...bytes))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replaceAll('=', '')
+  return toBase64(bytes).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')
 }
 
 /** The bytes of a base64url text; nothing when it is no such text. */

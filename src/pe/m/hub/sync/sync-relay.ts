@@ -83,7 +83,7 @@ function read(storage: Storage): RelayStore {
   const member = (name: string) => (isObject(store[name]) ? store[name] : {})
   return {
     ...store,
-    boxes: member('boxes'),
+    boxes: Object.fromEntries(Object.entries(member('boxes')).filter(([, stored]) => isObject(stored))),
     applied: member('applied'),
     submitted: member('submitted'),
   } as RelayStore

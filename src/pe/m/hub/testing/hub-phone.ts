@@ -10,6 +10,7 @@ import { defaultOwner } from '../../../../../stand-ins/owners.ts'
 import { createStorageWitnesses } from '../../../../../stand-ins/phone-app/storage-witnesses.ts'
 import type { HttpCall } from '../../../../kit/env/app-shell.ts'
 import { type PhoneOptions, type TestApp, testApp, testPhone } from '../../../../kit/env/test-env.ts'
+import { guardReturns } from '../account/return-guard.ts'
 import { createServices, type Services } from '../create-services.ts'
 import type { OwnerIds } from '../records.ts'
 
@@ -20,7 +21,8 @@ export function testComputer(now: () => Date, origin = HOST) {
   const folder = mkdtempSync(join(tmpdir(), 'hub-computer-'))
   const device = openDevice(folder)
   const school = makeSchool(now())
-  const workspace = openWorkspace(defaultOwner, { folder, school, device, now })
+  const workspaceOf = (owner: OwnerIds) => openWorkspace(owner, { folder, school, device, now })
+  const workspace = workspaceOf(defaultOwner)
   const computer = {
     origin,
     device,
@@ -60,7 +62,13 @@ export function testComputer(now: () => Date, origin = HOST) {
     device,
     school,
     capabilities: computer.capabilities,
-    workspace: () => (computer.owner ? workspace : undefined),
+    workspace: () => {
+      const { owner } = computer
+      if (!owner) return undefined
+      const ours =
+        owner.accountId === defaultOwner.accountId && owner.workspaceId === defaultOwner.workspaceId
+      return ours ? workspace : workspaceOf(owner)
+    },
     transferSpaceFull: () => false,
     recordsArrived: () => {
       if (computer.books) workspace.inbox.settle()
@@ -105,6 +113,12 @@ export function hubPhone(options: Omit<PhoneOptions, 'app' | 'http'> & { app?: P
     const hub: Services = createServices(tab.env, () => ({
       show: (text, style) => Object.assign(pill, { text, ...(style !== undefined && { style }) }),
     }))
+    guardReturns(tab.env, hub, hub.account, {
+      cover: () => undefined,
+      uncover: () => undefined,
+      hasOwnReport: () => false,
+      focusInOwnReport: () => false,
+    })
     return { tab, hub, pill }
   }
   return {

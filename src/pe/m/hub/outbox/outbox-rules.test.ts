@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
+import { validBusinessId } from './receipt-rules.ts'
+import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './send-order.ts'
+
+test.each<[string, Payload, string, boolean]>([
+  ['classscore', { correction: {} }, 'classscore:q-1', false],
+  ['classscore', { correction: {} }, 'classscore-correction:q-1', true],
+  [
+    'rollcall',
+    { lesson_id: 'L-7/2', date: '2026-09-07' },
+    'attendance:lesson:hub:L-72--q-1:2026-09-07',
+    true,
+  ],
+  ['rollcall', { lesson_id: 'L-7/2' }, 'attendance:lesson:hub:L-72--q-1:', false],
+  ['final', { batchId: 'b', itemName: '跳绳' }, 'final:b:跳绳:q-1', true],
+  ['final', { batchId: 'b', void_marks: [{}] }, 'final-void:b:q-1', true],
+  ['entrance', { record_id: 'r' }, 'entrance:r', true],
+  ['todo', {}, 'todo:1', false],
+])('%s %j is booked as %s: %s', (type, data, businessId, valid) => {
+  expect(validBusinessId({ qid: 'q-1', type, data }, businessId, null)).toBe(valid)
+})
+
+const DESTINATION = 'http://192.168.1.20:1'
+const item = (queueOrder: number | undefined, type: string, data: Payload): QueueItem => ({
+  qid: `q-${queueOrder ?? 'old'}`,
+  type,
+  data,
+  at: '',
+  destination: DESTINATION,
+  ownerScope: 'me',
+  ...(queueOrder !== undefined && { queueOrder }),
+})
+const run = (order: number, student: string, project = 'run50') =>
+  item(order, 'fitness', { batch_id: 'b', records: [{ student_uid: student, items: { [project]: 8 } }] })
+
+function order(items: QueueItem[], receipts: Partial<BusinessReceipt>[] = []) {
+  const { send, notice } = orderForSending(items, {
+    scope: 'me',
+    destination: DESTINATION,
+    receiptOf: (qid) =>
+      ({
+        type: 'fitness',
+        ownerScope: 'me',
+        destination: DESTINATION,
+        ...receipts.find((one) => one.qid === qid),
+      }).qid
+        ? ({
+            ownerScope: 'me',
+            destination: DESTINATION,
+            ...receipts.find((one) => one.qid === qid),
+          } as BusinessReceipt)
+        : null,
+    pending: ({ qid }) => !receipts.some((one) => one.qid === qid),
+    cancelled: () => false,
+  })
+  return [send.map(({ qid }) => qid).join(' '), notice]
+}
+
+test('a later record on the same score waits, others go ahead', () => {
+  expect(order([run(3, 'ann'), run(1, 'ann'), run(2, 'bo'), run(4, 'ann', 'jump')])).toEqual([
+    'q-1 q-2 q-4',
+    undefined,
+  ])
+  const booked = { qid: 'q-1', state: 'committed', readback: true, businessId: 'fitness:b' } as const
+  expect(order([run(1, 'ann'), run(3, 'ann')], [booked])).toEqual(['q-3', undefined])
+  expect(order([run(1, 'ann'), run(3, 'ann')], [{ qid: 'q-1', state: 'hub_received' }])).toEqual([
+    '',
+    undefined,
+  ])
+  expect(order([run(1, 'ann'), run(3, 'ann')], [{ qid: 'q-1', state: 'failed' }])).toEqual([
+    '',
+    EARLIER_REFUSED,
+  ])
+})
+
+test('a refused void holds nobody, a broken order holds everybody', () => {
+  const voided = item(1, 'fitness', { batch_id: 'b', void_marks: [{ student_uid: 'ann' }] })
+  expect(order([voided, run(2, 'ann')])).toEqual(['q-1', undefined])
+  expect(order([voided, run(2, 'ann')], [{ qid: 'q-1', state: 'failed' }])).toEqual(['q-2', undefined])
+  expect(order([run(2, 'ann'), run(2, 'bo')])).toEqual(['', ORDER_BROKEN])
+  expect(order([run(1, 'ann'), item(undefined, 'fitness', {})])).toEqual(['q-old', undefined])
+})
+
+test('a correction waits until the score that it corrects is booked', () => {
+  const correction = item(5, 'classscore', { correction: { target_qid: 'q-1', student_uid: 'ann' } })
+  const first = item(1, 'classscore', { scores: [{ student_uid: 'ann', score: 1 }] })
+  expect(order([first, correction])).toEqual(['q-1', undefined])
+  expect(order([correction])).toEqual(['', undefined])
+  const booked = { qid: 'q-1', type: 'classscore', state: 'committed', readback: true } as const
+  expect(order([correction], [{ ...booked, businessId: 'classscore:q-1' }])).toEqual(['q-5', undefined])
+  expect(order([correction], [{ ...booked, businessId: 'classscore:q-9' }])).toEqual(['', undefined])
+})

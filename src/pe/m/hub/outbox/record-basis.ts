@@ -1,0 +1,86 @@
+import type { HubServices } from '../hub-services.ts'
+import { scopeText } from '../owner-scope.ts'
+import type { ComputerIdentity, HubConfig } from '../records.ts'
+
+const ID = /^[A-Za-z0-9_-]{1,128}$/
+
+/** What of the computer's configuration records are held against. */
+export interface KnownClasses {
+  /** Teacher and school, as the text that records carry. */
+  owner: string
+  classes: readonly { id: string; name: string }[]
+  peClasses: readonly { id: string; classId: string }[]
+  fitnessBatches: readonly { id: string; locked: boolean }[]
+  /** Read from this computer since the app was opened: good enough to send the teacher somewhere. */
+  live: boolean
+}
+
+/** For whom and which computer the phone works at this moment. One serves a whole list of records. */
+export interface RecordBasis {
+  scope: string
+  destination: string
+  insideApp: boolean
+  computer: ComputerIdentity | undefined
+  known: KnownClasses | null
+}
+
+type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'connection' | 'config'>
+
+/** Gives the same object as long as nothing of it has changed. Fails while the pairing's binding is not ready. */
+export function createRecordBasis(hub: Deps): () => RecordBasis {
+  let last: { key: string; config: HubConfig | null; basis: RecordBasis } | undefined
+
+  const isLive = () => hub.connection.now().mode === 'connected' && hub.config.readThisSession()
+
+  return () => {
+    const destination = hub.connection.destination()
+    const scope = hub.scope.stored()
+    const insideApp = hub.surroundings.insideApp()
+    const computer = insideApp ? hub.pairs.computer()?.computerIdentity : undefined
+    const config = hub.config.cached()
+    const live = isLive()
+    const key = JSON.stringify([destination, scope, insideApp, computer, live])
+    if (last?.key !== key || last.config !== config) {
+      const known = config && knownClasses(config, live)
+      last = { key, config, basis: { scope, destination, insideApp, computer, known } }
+    }
+    return last.basis
+  }
+}
+
+/** Reads the configuration's lists; nothing for one that belongs to nobody or has no classes. */
+export function knownClasses(config: HubConfig, live: boolean): KnownClasses | null {
+  const { owner, __local: phoneOnly } = config
+  if (phoneOnly || !Array.isArray(config.classes) || !owner) return null
+  if (!ID.test(owner.accountId) || !ID.test(owner.workspaceId)) return null
+  return {
+    owner: scopeText(owner),
+    classes: rowsOf(config.classes).map((row) => ({
+      id: textOf(row['id'] || row['class_id']),
+      name: textOf(row['name'] || row['className']),
+    })),
+    peClasses: rowsOf(config.peClasses).map((row) => ({
+      id: textOf(row['peClassId']),
+      classId: textOf(row['rosterClassId']),
+    })),
+    fitnessBatches: rowsOf(config['fitnessBatches']).map((row) => ({
+      id: textOf(row['batch_id']),
+      locked: Boolean(row['locked']),
+    })),
+    live,
+  }
+}
+
+/** The one entry with this id; nothing when there are several. */
+export function onlyOne<T extends { id: string }>(rows: readonly T[], id: string): T | undefined {
+  const [found, ...others] = id ? rows.filter((row) => row.id === id) : []
+  return others.length > 0 ? undefined : found
+}
+
+function rowsOf(value: unknown): Readonly<Record<string, unknown>>[] {
+  return Array.isArray(value) ? value.filter((row) => typeof row === 'object' && row !== null) : []
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}

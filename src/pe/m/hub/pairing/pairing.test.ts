@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { HubConfig, Payload } from '../records.ts'
+import { hubPhone } from '../testing/hub-phone.ts'
+
+const note = (text: string): Payload => ({ className: '五年级3班', date: '2026-09-07', text })
+const recoveryOf = (config: HubConfig) => config['storageRecovery']
+
+test('paired again with a new code, the same computer keeps its waiting records', async () => {
+  const { pair, run, open, phone, computer } = hubPhone()
+  const { hub } = await pair()
+  const destination = hub.connection.destination()
+  phone.network.trouble = () => ({ request: 'failed' })
+  await run(hub.submission.submit('class_note', note('等着')))
+  phone.network.trouble = () => undefined
+  computer.device.renewToken()
+  const later = open('https://localhost/pe/m/connection.html').hub
+  await run(later.account.verifyNativeAccount())
+  expect(recoveryOf(await run(later.pairing.connect(computer.address)))).toEqual({
+    state: 'retained',
+    destination,
+  })
+  expect(later.connection.destination()).toBe(destination)
+  await run(later.flush.flushQueue())
+  expect(computer.inbox.records()).toHaveLength(1)
+})
+
+test('another computer gets nothing that was meant for the first', async () => {
+  const { pair, run, phone, computer } = hubPhone()
+  const { hub, pill } = await pair()
+  phone.network.trouble = () => ({ request: 'failed' })
+  await run(hub.submission.submit('class_note', note('给第一台')))
+  phone.network.trouble = () => undefined
+  computer.device.renewKey()
+  computer.device.renewToken()
+  const config = await run(hub.pairing.connect(computer.address))
+  expect(recoveryOf(config)).toMatchObject({ state: 'isolated' })
+  expect(pill.text).toContain('其它配对的旧资料')
+  await run(hub.flush.flushQueue())
+  expect([computer.inbox.records(), hub.outbox.read().length]).toEqual([[], 1])
+})
+
+test('a wrong teacher or none is refused; a permission question in the middle of pairing ends nothing', async () => {
+  const { run, phone, computer, open } = hubPhone()
+  const { hub, tab } = open('https://localhost/pe/m/connection.html')
+  await run(hub.account.verifyNativeAccount())
+  computer.owner = { accountId: 'a2', workspaceId: 's1' }
+  await expect(run(hub.pairing.connect(computer.address))).rejects.toThrow('教师账号或学校不同')
+  computer.owner = null
+  await expect(run(hub.pairing.connect(computer.address))).rejects.toThrow('请先在电脑端登录教师账号')
+  expect([hub.pairs.computer(), hub.epochs.connecting]).toEqual([null, false])
+
+  computer.owner = { accountId: 'a1', workspaceId: 's1' }
+  phone.network.trouble = ({ url }) => (url.includes('/config') ? { reply: 500 } : undefined)
+  const connecting = hub.pairing.connect(computer.address)
+  await phone.clock.advance(300)
+  // The system asks whether the app may use the local network.
+  tab.blur()
+  await phone.clock.advance(1000)
+  expect(hub.epochs.verified).toBe(false)
+  tab.focus()
+  expect(recoveryOf(await run(connecting))).toEqual({ state: 'current' })
+})
+
+test('a computer at a new address is found by its key, and an impostor at the old one learns nothing', async () => {
+  const app = { plugins: { PeLocalNetwork: { getAddresses: async () => ({ addresses: ['192.168.1.9'] }) } } }
+  const { pair, run, phone, computer } = hubPhone({ app })
+  const { hub } = await pair()
+  computer.origin = 'http://192.168.1.33:8765'
+  const began = phone.network.sent.length
+  await run(hub.submission.submit('class_note', note('搬家了')))
+  await phone.clock.advance(25_000)
+  const sent = phone.network.sent.slice(began)
+  expect(hub.pairs.computer()?.origin).toBe(computer.origin)
+  expect(computer.inbox.records()).toHaveLength(1)
+  const toOld = sent.filter(({ url }) => url.startsWith('http://192.168.1.20:8765'))
+  expect(toOld.every(({ url, method }) => url.includes('/hello?') && method === 'GET')).toBe(true)
+})

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { hubPhone, testComputer } from '../testing/hub-phone.ts'
+import { createSyncLoop } from './sync-loop.ts'
+
+/** A phone between a computer at school and one at home. */
+function twoComputers() {
+  const world = hubPhone()
+  const { phone, computer: school, run, open } = world
+  const home = testComputer(() => new Date(phone.clock.now()), 'http://192.168.1.30:8765')
+  const atSchool = school.answer
+  school.answer = (call) => (call.url.startsWith(home.origin) ? home.answer(call) : atSchool(call))
+  const goTo = async (address: string) => {
+    const page = open('https://localhost/pe/m/connection.html')
+    const loop = createSyncLoop(page.tab.env, page.hub)
+    await run(page.hub.account.verifyNativeAccount())
+    await run(page.hub.pairing.connect(address))
+    return { ...page, loop }
+  }
+  return { ...world, school, home, goTo }
+}
+
+const boxes = (computer: ReturnType<typeof testComputer>) =>
+  computer.inbox.records().filter(({ type }) => type === 'syncsnap')
+
+test("carries one computer's box to the other, once, until it is in its books", async () => {
+  const { school, home, goTo, run } = twoComputers()
+  await run((await goTo(school.address)).loop.tick())
+  home.books = false
+  const { hub, loop } = await goTo(home.address)
+  for (let tick = 0; tick < 3; tick++) expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0 } })
+  expect(boxes(home)).toMatchObject([
+    { posts: 1, data: { op: 'apply', deviceId: school.device.identity.deviceId, entity: 'student' } },
+  ])
+  home.inbox.settle()
+  await run(hub.refresh.refreshKnown())
+  expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 1, failed: 0 } })
+  expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0, failed: 0 } })
+  expect([boxes(home).length, hub.outbox.read()]).toEqual([1, []])
+})
+
+test('a box that the computer refuses is not sent again', async () => {
+  const { school, home, goTo, run } = twoComputers()
+  await run((await goTo(school.address)).loop.tick())
+  home.books = false
+  const { hub, loop } = await goTo(home.address)
+  await run(loop.tick())
+  for (const { qid } of boxes(home)) home.inbox.refuse(qid, '打不开')
+  await run(hub.refresh.refreshKnown())
+  expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0, failed: 1 } })
+  expect(boxes(home)).toMatchObject([{ posts: 1 }])
+})
+
+test('ticks after connecting, every five minutes, and when the page is seen again', async () => {
+  const { phone, school, goTo } = twoComputers()
+  const asked = () => phone.network.sent.filter(({ url }) => url.includes('sync-box')).length
+  const { tab, hub } = await goTo(school.address)
+  hub.connection.set('connected')
+  await phone.clock.advance(1600)
+  await phone.clock.advance(100)
+  expect(asked()).toBe(1)
+  tab.hide()
+  tab.show()
+  await phone.clock.advance(1000)
+  expect(asked()).toBe(2)
+  await phone.clock.advance(300_000)
+  expect(asked()).toBe(3)
+})
