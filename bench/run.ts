@@ -1,6 +1,6 @@
-import { readdir, rm, writeFile } from 'node:fs/promises'
-import { availableParallelism, loadavg } from 'node:os'
-import { basename } from 'node:path'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { availableParallelism, loadavg, tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { buildSite } from '../build/site.ts'
@@ -32,16 +32,23 @@ async function main(): Promise<void> {
   const unknown = options.only?.find((name) => !known.includes(name))
   if (unknown) throw new Error(`There is no measure ${unknown}; there are ${known.join(', ')}`)
 
-  const bench = await open()
+  const site = await mkdtemp(join(tmpdir(), 'bench-'))
+  const bench = await open(site)
   const results: (Figure & { measure: string })[] = []
   try {
     for (const measure of options.only ?? known) {
       console.error(`Measuring ${measure}`)
-      const figures = await run(bench, `${folder}${measure}.ts`)
-      results.push(...figures.map((figure) => ({ measure, ...figure })))
+      try {
+        const figures = await run(bench, `${folder}${measure}.ts`)
+        results.push(...figures.map((figure) => ({ measure, ...figure })))
+      } catch (error) {
+        console.error(error)
+        process.exitCode = 1
+      }
     }
   } finally {
     await bench.close()
+    await rm(site, { recursive: true })
   }
 
   const json = JSON.stringify(
@@ -57,9 +64,7 @@ async function main(): Promise<void> {
   if (results.some(exceeds)) process.exitCode = 1
 }
 
-async function open(): Promise<Bench> {
-  const site = fileURLToPath(new URL('../.cache/bench', import.meta.url))
-  await rm(site, { recursive: true, force: true })
+async function open(site: string): Promise<Bench> {
   await buildSite({ outDir: site })
   const pages = (await readdir(site, { recursive: true })).filter((file) => /^pe\/.*\.html$/.test(file))
   return openBench(site, pages.sort(), options.year ? 'school year' : 'nothing')

@@ -3,7 +3,7 @@ import { dirname, join, normalize } from 'node:path/posix'
 import { fileURLToPath } from 'node:url'
 import { parseSync } from 'vite'
 
-/** What each layer may lean on beside itself. Pages are the folders of `pe/m/` that are not named here. */
+/** What each layer may lean on beside itself. All else in `pe/m/` are pages, and plain scripts beside them. */
 const below: Record<string, string[]> = {
   kit: [],
   'kit/ui': ['kit'],
@@ -34,7 +34,8 @@ export function layerFaults(files: ReadonlyMap<string, string>): string[] {
 
 function layerOf(file: string): string {
   const [layer] = /^(kit\/ui|kit|training|pe\/m\/[^/]+)(?=\/)/.exec(file) ?? []
-  return layer ?? (file.startsWith('pe/') ? 'core' : 'outside')
+  if (layer) return layer
+  return file.startsWith('pe/m/') ? 'pe/m' : file.startsWith('pe/') ? 'core' : 'outside'
 }
 
 function reach(file: string, imports: ReadonlyMap<string, string[]>): string[] {

@@ -153,7 +153,7 @@ test('the lap button is dragged without a lap, stays there, and works from the k
   expect((await timing(page))?.laps).toHaveLength(2)
 })
 
-test('volume keys start, count, pause and go on, but never while somebody types', async () => {
+test('volume keys start, count, pause and go on, but not while somebody types or right after the end', async () => {
   const phone = await openPhone({ as: 'app' })
   const { page } = phone
   await page.addInitScript(() => {
@@ -178,11 +178,15 @@ test('volume keys start, count, pause and go on, but never while somebody types'
   expect(await press('down')).toEqual([true, 1])
   const ready = await page.evaluate(() => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    const before = PE_SW.volumeReady('workshop')
+    const ready = () => PE_SW.volumeReady('workshop')
+    const answers = [ready()]
+    localStorage.setItem('pe-app-active-role', 'parent')
+    answers.push(ready())
+    localStorage.removeItem('pe-app-active-role')
     PE_SW.stop()
-    return [before, PE_SW.volumeReady('workshop')]
+    return [...answers, ready()]
   })
-  expect(ready).toEqual([true, false])
+  expect(ready).toEqual([true, false, false])
 })
 
 test('a page of another project shows whose timing is open, and can drop it', async () => {

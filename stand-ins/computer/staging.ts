@@ -136,7 +136,11 @@ export function openStaging(file: string, world: StagingWorld) {
       mayJoin(kind, part)
       if (!transfers.get(part.transferId)?.parts.has(part.index)) happen({ event: 'part', kind, part })
 
-      const { parts, adopted } = heldTransfer(part.transferId)
+      const held = heldTransfer(part.transferId)
+      // The transfers stand in the order in which phones last sent them.
+      transfers.delete(part.transferId)
+      transfers.set(part.transferId, held)
+      const { parts, adopted } = held
       const { transferId, revision, count } = part
       const progress = {
         ok: true,
@@ -192,28 +196,33 @@ export function openStaging(file: string, world: StagingWorld) {
       happen({ event: 'discarded', transferId, at: world.now().getTime() })
     },
 
-    /** The proof, record by record, that what was handed over is in the books. */
+    /** The proof, record by record, that what was handed over is in the books: one for each, of its last transfer. */
     confirmations(qids: readonly string[]) {
       const booked = new Map(world.inbox.records().map((record) => [record.qid, record.businessId]))
-      return [...transfers.values()].flatMap(({ adopted, content, first }) =>
-        (adopted ? (content?.records?.entries ?? []) : [])
+      const entries = [...transfers.values()].flatMap(({ adopted, content, first }) =>
+        (content?.records?.entries ?? [])
           .filter(({ qid }) => qids.includes(qid))
-          .map((entry) => ({
-            qid: entry.qid,
-            type: entry.type,
-            state: 'committed',
-            readback: true,
-            businessCommitted: true,
-            teacherConfirmed: true,
-            businessId: booked.get(entry.qid),
-            ...(entry.recoveryMode && { originalComputerConfirmed: true }),
-            mappingDigest: sha256(JSON.stringify(entry.data)),
-            sourceDigest: sourceDigest(entry),
-            owner: ownerIds(world.owner),
-            transferId: first.transferId,
-            revision: first.revision,
-          })),
+          .map((entry) => ({ entry, first, adopted, digest: sourceDigest(entry) })),
       )
+      const saved = new Set(entries.filter(({ adopted }) => adopted).map(({ digest }) => digest))
+      const rows = entries
+        .filter(({ digest }) => saved.has(digest))
+        .map(({ entry, first, digest }) => ({
+          qid: entry.qid,
+          type: entry.type,
+          state: 'committed',
+          readback: true,
+          businessCommitted: true,
+          teacherConfirmed: true,
+          businessId: booked.get(entry.qid),
+          ...(entry.recoveryMode && { originalComputerConfirmed: true }),
+          mappingDigest: sha256(JSON.stringify(entry.data)),
+          sourceDigest: digest,
+          owner: ownerIds(world.owner),
+          transferId: first.transferId,
+          revision: first.revision,
+        }))
+      return [...new Map(rows.map((row) => [row.qid, row])).values()]
     },
 
     /** Term-end batches made on a phone and adopted here. */

@@ -133,6 +133,9 @@ describe('the clock', () => {
     const { clock } = phone.openTab().env
     const wait = (ms: number) => new Promise<number>((resolve) => clock.after(ms, () => resolve(clock.now())))
     expect(await phone.clock.until(wait(20).then(() => wait(30)))).toBe(50)
+    clock.after(1_000, () => {})
+    await phone.clock.until(import('./browser-env.ts'))
+    expect(clock.now()).toBe(50)
     await expect(phone.clock.until(new Promise(() => {}))).rejects.toThrow('still waiting')
   })
 

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import './chip.css'
+import { bringIn, markMore } from './rail.ts'
 
 export interface ChipProps {
   chosen: boolean
@@ -49,17 +50,4 @@ export function ChipRail({ label, children }: { label: string; children: Compone
       {children}
     </div>
   )
-}
-
-/** Tells the style at which ends chips are cut off. */
-function markMore(row: HTMLElement): void {
-  row.toggleAttribute('data-more-left', row.scrollLeft > 2)
-  row.toggleAttribute('data-more-right', row.scrollWidth - row.clientWidth - row.scrollLeft > 2)
-}
-
-function bringIn(row: HTMLElement, chip: Element): void {
-  const margin = 40
-  const [outer, inner] = [row.getBoundingClientRect(), chip.getBoundingClientRect()]
-  if (inner.left < outer.left + margin) row.scrollLeft -= outer.left + margin - inner.left
-  else if (inner.right > outer.right - margin) row.scrollLeft += inner.right - outer.right + margin
 }

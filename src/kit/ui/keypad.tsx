@@ -11,6 +11,8 @@ export type Key = (typeof digits)[number] | (typeof signs)[number]
 
 export interface KeypadProps {
   label: string
+  id?: string | undefined
+  disabled?: boolean | undefined
   /** Keys beside the digits and `⌫`. */
   extra?: readonly ('.' | '±' | ':')[] | undefined
   /** Called the moment a finger touches the key; two thumbs may take turns faster than either lifts. */
@@ -18,7 +20,7 @@ export interface KeypadProps {
 }
 
 /** Large keys for a result. They never move, and the field that they fill keeps the focus. */
-export function Keypad({ label, extra = [], onKey }: KeypadProps) {
+export function Keypad({ label, id, disabled, extra = [], onKey }: KeypadProps) {
   const touched = useRef(new Set<Key>())
   const lift = ({ currentTarget }: TargetedPointerEvent<HTMLElement>) =>
     currentTarget.classList.remove('down')
@@ -28,6 +30,7 @@ export function Keypad({ label, extra = [], onKey }: KeypadProps) {
       type="button"
       data-key={key}
       aria-label={spoken[key]}
+      disabled={disabled}
       hidden={(key === '.' || key === '±' || key === ':') && !extra.includes(key)}
       onPointerDown={(event) => {
         if (event.button !== 0) return
@@ -49,7 +52,7 @@ export function Keypad({ label, extra = [], onKey }: KeypadProps) {
   )
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and widths of its own
-    <div class="score-keypad" role="group" aria-label={label}>
+    <div class="score-keypad" id={id} role="group" aria-label={label}>
       {[...digits, ...signs].map(button)}
     </div>
   )

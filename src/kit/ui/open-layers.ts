@@ -49,6 +49,8 @@ export function closeTopLayer(): boolean {
   return true
 }
 
+export const hasOpenLayer = (): boolean => topLayer() !== undefined
+
 function topLayer(): Element | undefined {
   return [...document.querySelectorAll(anyLayer)].filter(isShown).at(-1)
 }

@@ -162,9 +162,12 @@ export function writeItemScore(
   score: number,
   source: ScoreSource,
 ): void {
+  const value = record.items?.[item]
+  if (!value) return
   recordItemSource(record, item, 'score', source)
   recordItemSource(record, item, 'grade', source)
-  Object.assign(record.items?.[item] ?? {}, { score, grade: gradeOfScore(score) })
+  value.score = score
+  value.grade = gradeOfScore(score)
   if (record.flags) flag(record, 'score:builtin')
 }
 

@@ -43,11 +43,10 @@ export function scoreOnLadder(ladder: Ladder, raw: number, rules: LadderRules): 
     if (row[1] > top) top = row[1]
   }
   if (!lowest || !highest) return { score: 0, threshold: null }
-  const [fastest, fastestScore] = lowest
-  if (rules.topAnchor && ladder.length > 1 && fastestScore === top && fastest > 0 && raw < fastest) {
-    return { score: top, threshold: fastest }
+  if (rules.topAnchor && ladder.length > 1 && lowest[1] === top && lowest[0] > 0 && raw < lowest[0]) {
+    return { score: top, threshold: lowest[0] }
   }
-  const direction = rules.timed && fastestScore > highest[1] ? -1 : 1
+  const direction = rules.timed && lowest[1] > highest[1] ? -1 : 1
   let best: Ladder[number] | undefined
   for (const row of ladder) {
     const ahead = (raw - row[0]) * direction

@@ -29,10 +29,14 @@ export interface ScoreMeta {
   tombstones: Record<string, { operationId: string; revision: number; ruleVersion: string }>
 }
 
-const BRANCHES = [
+const BRANCHES: readonly {
+  branch: 'items' | 'totals'
+  keys: readonly string[]
+  fields: readonly string[]
+}[] = [
   { branch: 'items', keys: ITEM_KEYS, fields: ['raw', 'value', 'score', 'grade'] },
   { branch: 'totals', keys: ['single', 'national', 'city'], fields: ['score', 'grade'] },
-] as const
+]
 
 const INVALID = 'FITNESS_SCORE_META_INVALID'
 const UUID4 = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
@@ -97,20 +101,16 @@ export function createScoreMeta(
   const sources: ScoreMeta['sources'] = { items: {}, totals: {} }
   const held = { items: record.items, totals: record.total } as Record<string, Fields<unknown> | undefined>
   for (const { branch, keys, fields } of BRANCHES) {
-    for (const key of keys) {
-      const values = held[branch]?.[key]
-      if (!values) continue
-      const kept: Record<string, number | string> = {}
-      original[branch][key] = kept
-      for (const field of fields) {
-        const value = values[field]
-        if (!isValue(field, value)) continue
-        kept[field] = value
-        setSource(sources[branch], key, field, {
-          kind,
-          operationId: null,
-          ruleVersion: null,
-        })
+    const present = held[branch] ?? {}
+    for (const key in present) {
+      if (!keys.includes(key)) continue
+      for (const field in present[key]) {
+        const value = present[key][field]
+        if (!fields.includes(field) || !isValue(field, value)) continue
+        original[branch][key] ??= {}
+        original[branch][key][field] = value
+        sources[branch][key] ??= {}
+        sources[branch][key][field] = { kind, operationId: null, ruleVersion: null }
       }
     }
   }

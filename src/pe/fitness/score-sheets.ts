@@ -55,8 +55,8 @@ function readSheet(rows: Rows): Record<number, GradeTable> {
   )
   const grades: Record<number, GradeTable> = {}
   for (const [grade, start] of blocks) {
-    const next = Math.min(headers.length, ...[...blocks.values()].filter((column) => column > start))
-    const table = readBlock(rows, headers, start, next)
+    const end = Math.min(...[...blocks.values()].filter((column) => column > start))
+    const table = readBlock(rows, headers, start, end)
     if (football && grade >= 3) table.football_dribble_20m_s = football
     grades[grade] = table
   }
@@ -75,7 +75,7 @@ function gradeBlocks(labels: readonly unknown[]): Map<number, number> {
 
 function readBlock(rows: Rows, headers: string[], start: number, end: number) {
   const columns = new Map<ItemKey, number>()
-  for (let column = start; column < end; column++) {
+  for (let column = start; column < Math.min(end, headers.length); column++) {
     const item = LOOKUP_ITEM_MATCH.find(([pattern]) => pattern.test(headers[column] ?? ''))?.[1]
     if (item) columns.set(item, column)
   }
@@ -86,7 +86,9 @@ function readBlock(rows: Rows, headers: string[], start: number, end: number) {
   }
   if (Object.keys(table).length < 3) {
     for (const [offset, item] of USUAL_COLUMNS) {
-      const ladder = table[item] ?? readLadder(rows, start + offset)
+      // A narrow block must not borrow from the next grade.
+      if (table[item] || start + offset >= end) continue
+      const ladder = readLadder(rows, start + offset)
       if (ladder) table[item] = ladder
     }
   }

@@ -59,17 +59,19 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
     settledAt = passed
   }
 
-  /** Runs the next timer that falls due until then, after everything that needs no time. */
-  async function runNext(end: number): Promise<boolean> {
+  /** The next timer that falls due until then, once everything has happened that needs no time. */
+  async function upcoming(end: number): Promise<Timer | undefined> {
     await tasks.settle()
     const next = nextDue(end)
-    if (!next || next.due - settledAt > LOADING_MS) await settle()
-    const timer = nextDue(end)
-    if (!timer) return false
+    if (next && next.due - settledAt <= LOADING_MS) return next
+    await settle()
+    return nextDue(end)
+  }
+
+  function fire(timer: Timer): void {
     timers.delete(timer)
     passed = timer.due
     runApart(timer.run)
-    return true
   }
 
   return {
@@ -81,7 +83,7 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
     },
     async advance(ms) {
       const end = passed + ms
-      while (await runNext(end));
+      for (let timer = await upcoming(end); timer; timer = await upcoming(end)) fire(timer)
       passed = end
     },
     async until(work, longestMs = 60_000) {
@@ -91,11 +93,13 @@ export function createPhoneTime(start: number | string, tasks: Tasks): PhoneTime
         done = true
       }
       work.then(finish, finish)
-      await settle()
+      await tasks.settle()
       while (!done) {
-        if (await runNext(end)) await tasks.settle()
-        else if (!done)
-          throw new Error(`The work is still waiting after ${longestMs} ms of the phone's clock`)
+        const timer = await upcoming(end)
+        if (done) break
+        if (!timer) throw new Error(`The work is still waiting after ${longestMs} ms of the phone's clock`)
+        fire(timer)
+        await tasks.settle()
       }
       return work
     },

@@ -18,7 +18,6 @@ import type {
   QueueItem,
   ReceiptRow,
   RecordContext,
-  RecordTarget,
   StorageWitness,
   SubmissionBinding,
   SubmitMeta,
@@ -351,6 +350,8 @@ export interface ReceiptStore {
   all(): BusinessReceipt[]
   /** Those not yet committed, and those that name another record or a to-do, newest first. */
   live(): BusinessReceipt[]
+  /** Whether the stored receipt says all that the row says. */
+  repeats(row: ReceiptRow, destination: string): boolean
   /** What the row makes of the stored receipt; nothing when it changes nothing. */
   prepare(row: ReceiptRow, scope: string, destination: string): BusinessReceipt | undefined
   write(receipt: BusinessReceipt): void
@@ -390,28 +391,36 @@ export interface Flush {
   mayGoNow(item: QueueItem): boolean
 }
 
-/** What may be shown of a queued record. */
-export interface ItemDetails {
-  target: RecordTarget
-  contextAvailable: boolean
-  classId: string
-  className: string
-  batchId: string
-  projects: string[]
-  projectLabel?: string
-  studentCount: number
-}
-
 /** Records that take something back. */
 export interface ScoreChanges {
   /** The committed cancellation that names this class-test record. */
   cancelledClassscore(qid: string): BusinessReceipt | null
 }
 
+/** What of the computer's configuration records are held against. */
+export interface KnownClasses {
+  /** Teacher and school, as the text that records carry. */
+  owner: string
+  classes: readonly { id: string; name: string }[]
+  peClasses: readonly { id: string; classId: string }[]
+  fitnessBatches: readonly { id: string; locked: boolean }[]
+  /** Read from this computer since the app was opened: good enough to send the teacher somewhere. */
+  live: boolean
+}
+
+/** For whom and which computer the phone works at this moment. One serves a whole list of records. */
+export interface RecordBasis {
+  scope: string
+  destination: string
+  insideApp: boolean
+  computer: ComputerIdentity | undefined
+  known: KnownClasses | null
+}
+
 export interface RecordContexts {
-  /** The configuration that records are held against; `fresh`: only one read live from this computer. */
-  usableConfig(fresh: boolean): HubConfig | null
-  detailsOf(item: QueueItem, current: string, config: HubConfig | null): ItemDetails
+  /** The same object as long as nothing of it has changed. Fails while the pairing's binding is not ready. */
+  basis(): RecordBasis
+  /** What a receipt keeps of its record; never fails. */
   ofItem(item: QueueItem): RecordContext | null
   clean(value: unknown): RecordContext | null
 }

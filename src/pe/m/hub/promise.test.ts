@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { defaultOwner, otherTeacher } from '../../../../stand-ins/owners.ts'
 import { signedIn } from '../../../kit/env/test-env.ts'
 import type { Payload } from './records.ts'
 import { hubPhone } from './testing/hub-phone.ts'
@@ -124,19 +125,20 @@ test('another teacher in the middle of a send: nothing goes under the wrong name
   const world = hubPhone()
   const { phone, computer, app } = world
   const { hub, tab } = await world.pair()
-  phone.network.trouble = ({ method }) => (method === 'POST' ? { request: 'failed' } : undefined)
-  const sending = hub.submission
-    .submit('class_note', lesson('第一位老师的'))
-    .catch((error: Error) => error.message)
+  phone.network.trouble = ({ method }) => (method === 'POST' ? { request: 1000 } : undefined)
+  void hub.submission.submit('class_note', lesson('第一位老师的')).catch(() => undefined)
+  await phone.clock.advance(500)
+  expect(hub.outbox.read()).toHaveLength(1)
   tab.hide()
   app.snapshot = signedIn('a2', 's1', 2)
+  computer.owner = otherTeacher
   tab.show()
   await phone.clock.advance(1000)
   phone.network.trouble = () => undefined
-  void sending
   const other = await finish(world)
   expect([computer.inbox.records(), other.outbox.read()]).toEqual([[], []])
   app.snapshot = signedIn('a1', 's1', 3)
+  computer.owner = defaultOwner
   await finish(world)
   expect(computer.inbox.records()).toHaveLength(1)
 })

@@ -7,9 +7,13 @@ const WEB_SCHEMES = new Set(['http:', 'https:', 'file:', 'about:'])
 /** Tells the phone app from a plain browser. */
 export function createSurroundings(env: Pick<Env, 'app' | 'bridge' | 'page'>): Surroundings {
   const isNative = () => env.app()?.isNative() === true
+  let ownScheme: boolean | undefined
+  const hasOwnScheme = () => {
+    ownScheme ??= !WEB_SCHEMES.has(env.page.address().protocol)
+    return ownScheme
+  }
   return {
     isNative,
-    insideApp: () =>
-      isNative() || env.bridge('peAccount') !== undefined || !WEB_SCHEMES.has(env.page.address().protocol),
+    insideApp: () => isNative() || env.bridge('peAccount') !== undefined || hasOwnScheme(),
   }
 }

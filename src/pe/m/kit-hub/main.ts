@@ -30,8 +30,7 @@ function putSamples(): void {
 
 const body = `
   <div class="m-lanes">
-    <button type="button" id="row"><span class="m-grow">李明 <small>长按改状态</small></span>
-      <span class="m-attendance-undo m-link">恢复</span></button>
+    <button type="button" id="row"><span class="m-grow">李明 <small>长按改状态</small></span></button>
   </div>
   <p id="last" class="m-muted">还没有操作</p>
   <div id="failure"></div>

@@ -1,5 +1,6 @@
 import { Button } from '../../../kit/ui/button.tsx'
 import { BlockedState } from '../../../kit/ui/empty-state.tsx'
+import { pageLink } from './page-link.ts'
 import { explainScope, type ScopeContext } from './pe-class-scope-explain.ts'
 import type { ClassScope, SwitchTarget } from './pe-class-scope-resolve.ts'
 
@@ -35,12 +36,12 @@ export function ScopeCard({ scope, context, page, token, back, targets = [], ext
             <Button
               key={`${peClassId}|${classId}|${name}`}
               look={at === 0 && kind !== 'local' ? 'main' : 'ghost'}
-              href={link(page, { c: name, cid: classId, pcid: peClassId, t: token })}
+              href={pageLink(page, { c: name, cid: classId, pcid: peClassId, t: token })}
             >
               改用 {name} ›
             </Button>
           ))}
-        {kind === 'local' && <Button href={link('connection', { t: token })}>连接电脑</Button>}
+        {kind === 'local' && <Button href={pageLink('connection', { t: token })}>连接电脑</Button>}
         {kind !== 'local' && kind !== 'noclass' && (
           <button type="button" class="m-btn ghost" data-act="refresh-scope">
             刷新名单
@@ -51,18 +52,10 @@ export function ScopeCard({ scope, context, page, token, back, targets = [], ext
             {label} ›
           </Button>
         ))}
-        <Button look="ghost" href={back || link('index', home)}>
+        <Button look="ghost" href={back || pageLink('index', home)}>
           返回课堂
         </Button>
       </BlockedState>
     </div>
   )
-}
-
-/** The address of a page with the values that are not empty. */
-function link(page: string, query: Readonly<Record<string, string | undefined>>): string {
-  const values = Object.entries(query).flatMap(([name, value]) =>
-    value ? [`${name}=${encodeURIComponent(value)}`] : [],
-  )
-  return `${page}.html${values.length ? `?${values.join('&')}` : ''}`
 }

@@ -1,24 +1,13 @@
 import { signal } from '@preact/signals'
 import { render } from 'preact'
 import type { Clock, PageWorld, Stop } from '../../../kit/env/env.ts'
+import type { SheetSource } from './action-sheet.ts'
 import { lapText } from './clock-text.ts'
 import { SAVE_FAILED, type SharedStopwatch } from './shared-stopwatch.ts'
 import { createStagePresses } from './stage-presses.ts'
 import { StopwatchPanel } from './stopwatch-panel.tsx'
 import { type StopwatchMountOptions, type StopwatchView, viewOf } from './stopwatch-view.ts'
 import { createTapReader, type Instant, instantNow } from './tap-instant.ts'
-
-export interface SheetAction {
-  k: string
-  label: string
-  hint?: string
-}
-
-/** The hub's action sheet. */
-export interface SheetSource {
-  /** Answers with the chosen `k`, or with nothing. */
-  sheet(title: string, actions: readonly SheetAction[]): Promise<string | null | undefined>
-}
 
 /** The stopwatch on the page's screen: one panel a page. */
 export interface MountedStopwatch {

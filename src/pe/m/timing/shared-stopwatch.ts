@@ -73,21 +73,6 @@ export interface SharedStopwatch {
 export const SAVE_FAILED = '秒表状态保存失败，请勿离开当前页面'
 export const NOT_CONFIRMED = '请先确认当前教师账号、学校和电脑连接'
 
-const ARCHIVE_TEXTS = {
-  unowned: {
-    refused: '只有未归属的旧计时可封存',
-    missing: '旧计时不存在',
-    failed: '旧计时封存失败',
-    left: '旧计时仍在，请重试',
-  },
-  detached: {
-    refused: '只有本账号原电脑的计时可封存',
-    missing: '原计时不存在',
-    failed: '原计时封存失败',
-    left: '原计时仍在，请重试',
-  },
-}
-
 interface Open {
   record: StopwatchRecord
   timer: Timer
@@ -212,7 +197,7 @@ export function createSharedStopwatch({ env, hub, haptic }: Deps): SharedStopwat
   function leave(): void {
     if (away) return
     away = true
-    if (open?.timer.state.running && whose() === 'own') save(open)
+    if (open && (open.timer.state.running || open.unsaved) && whose() === 'own') save(open)
   }
 
   /** Another page may have gone on with the timing or ended it; what could not be stored is newer still. */
@@ -342,13 +327,7 @@ export function createSharedStopwatch({ env, hub, haptic }: Deps): SharedStopwat
     },
 
     archive(kind) {
-      const texts = ARCHIVE_TEXTS[kind]
-      refuse((whose() !== kind || !owner().scope) && texts.refused)
-      const original = store.original()
-      if (original === null) throw new Error(texts.missing)
-      const key = store.archive(kind, original)
-      if (key === undefined) throw new Error(texts.failed)
-      refuse(store.original() !== null && texts.left)
+      const key = store.archive(kind, whose() === kind && owner().scope !== '')
       close()
       tell()
       return key

@@ -14,15 +14,31 @@ export interface StopwatchStore {
   /** Keeps the result and drops the open timing, in this order; false when either fails. */
   finish(result: StopwatchResult): boolean
   lastResult(): StopwatchResult | undefined
-  /** The open timing's text as it stands. */
-  original(): string | null
-  /** Moves the open timing aside unread; nothing when its text could not be kept. */
-  archive(kind: 'unowned' | 'detached', original: string): string | undefined
+  /**
+   * Moves the open timing aside, its text untouched, and gives the key it is kept under. `allowed`: it is of
+   * this kind, and there is a teacher to start afresh.
+   */
+  archive(kind: 'unowned' | 'detached', allowed: boolean): string
 }
 
 const ACTIVE_KEY = 'pe-m-stopwatch.v1'
 const MIRROR_KEY = 'pe-m-stopwatch-mirror.v1'
 const RESULT_KEY = 'pe-m-stopwatch-result.v1'
+
+const archiveTexts = {
+  unowned: {
+    refused: '只有未归属的旧计时可封存',
+    missing: '旧计时不存在',
+    failed: '旧计时封存失败',
+    left: '旧计时仍在，请重试',
+  },
+  detached: {
+    refused: '只有本账号原电脑的计时可封存',
+    missing: '原计时不存在',
+    failed: '原计时封存失败',
+    left: '原计时仍在，请重试',
+  },
+}
 
 export function createStopwatchStore({
   session,
@@ -62,14 +78,18 @@ export function createStopwatchStore({
       return store.clear()
     },
     lastResult: () => readResult(session.get(RESULT_KEY) ?? local.get(RESULT_KEY)),
-    original: () => session.get(ACTIVE_KEY),
-    archive(kind, original) {
+    archive(kind, allowed) {
+      const texts = archiveTexts[kind]
+      if (!allowed) throw new Error(texts.refused)
+      const original = session.get(ACTIVE_KEY)
+      if (original === null) throw new Error(texts.missing)
       const letters = Array.from({ length: 6 }, () => Math.floor(random.fraction() * 36).toString(36)).join(
         '',
       )
       const key = `${ACTIVE_KEY}-${kind}:${clock.now()}-${letters}`
-      if (!put(local, key, original)) return undefined
+      if (!put(local, key, original)) throw new Error(texts.failed)
       store.clear()
+      if (session.get(ACTIVE_KEY) !== null) throw new Error(texts.left)
       return key
     },
   }

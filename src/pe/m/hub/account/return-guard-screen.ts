@@ -3,6 +3,14 @@ import type { GuardScreen } from './return-guard.ts'
 const BLOCKED = 'pe-account-return-blocked'
 const OWN_REPORT = 'm-detailed-report'
 
+/** For code that runs without a document. */
+export const noGuardScreen: GuardScreen = {
+  cover: () => undefined,
+  uncover: () => undefined,
+  hasOwnReport: () => false,
+  focusInOwnReport: () => false,
+}
+
 /** The cover stands under the document root, outside the body that it hides. */
 export function guardScreen(page: Document): GuardScreen {
   let dialog: HTMLDialogElement | undefined

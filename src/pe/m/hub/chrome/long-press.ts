@@ -5,9 +5,6 @@ const HOLD_MS = 550
 const SLACK_PX = 12
 /** Some phones report one long press twice: by its time and by their own menu. */
 const SAME_PRESS_MS = 600
-const CLICK_FOLLOWS_MS = 900
-/** A button inside a pressed row that stays good for a tap of its own. */
-const OWN_BUTTON = '.m-attendance-undo'
 
 type Point = Readonly<Record<'clientX' | 'clientY', number>>
 
@@ -61,72 +58,59 @@ export type Press = (element: Element, action: (element: Element) => void, ms?: 
 /** Calls the action when the element is held with a finger or the mouse, or clicked with the right button. */
 export function createPress(clock: Pick<Clock, 'after' | 'monotonic'>): Press {
   return (element, action, ms = HOLD_MS) => {
-    const swallowClick = clickCatcher(clock, element)
-    let fired = false
+    /** What follows when the finger is lifted belongs to the long press, and must not select anything. */
+    let held = false
     const hold = createHold(clock, ms, {
-      mark: (held) => element.classList.toggle('press', held),
+      mark: (pressed) => element.classList.toggle('press', pressed),
       fire() {
-        fired = true
-        swallowClick()
+        held = true
         action(element)
       },
     })
-    const on = <K extends keyof HTMLElementEventMap>(
-      names: readonly K[],
-      listener: (event: HTMLElementEventMap[K]) => void,
-    ) => {
-      for (const name of names) {
-        element.addEventListener(name, listener as (event: Event) => void, {
-          passive: name !== 'contextmenu',
-        })
-      }
+    const down = (at: Point) => {
+      held = false
+      hold.down(at)
     }
+    const on = <K extends keyof HTMLElementEventMap>(
+      name: K,
+      listener: (event: HTMLElementEventMap[K]) => void,
+      options: AddEventListenerOptions = {},
+    ) => element.addEventListener(name, listener as (event: Event) => void, options)
 
-    on(['touchstart'], ({ touches }) => {
-      fired = false
-      const finger = touches.length === 1 ? touches[0] : undefined
-      if (finger) hold.down(finger)
-    })
-    on(['touchmove'], ({ touches }) => {
-      if (touches[0]) hold.move(touches[0])
-    })
-    on(['touchend'], (event) => {
+    // Scrolling must not wait for either of these.
+    const passive = { passive: true }
+    on('touchstart', ({ touches }) => touches.length === 1 && touches[0] && down(touches[0]), passive)
+    on('touchmove', ({ touches }) => touches[0] && hold.move(touches[0]), passive)
+    on('touchcancel', hold.cancel)
+    on('touchend', (event) => {
       hold.cancel()
-      // What the action has opened may lie under the finger by now, and would take the click.
-      if (fired && event.cancelable) event.preventDefault()
+      // The sheet that has opened lies under the finger by now, and would take the click.
+      if (held && event.cancelable) event.preventDefault()
     })
-    on(['touchcancel'], hold.cancel)
     // Fingers come as touches already.
     const mouse = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {
       if (event.pointerType === 'mouse') act(event)
     }
-    on(['pointerdown'], mouse(hold.down))
-    on(['pointermove'], mouse(hold.move))
-    on(['pointerup', 'pointercancel', 'pointerleave'], mouse(hold.cancel))
-    on(['contextmenu'], (event) => {
+    on('pointerdown', mouse(down))
+    on('pointermove', mouse(hold.move))
+    on('pointerup', mouse(hold.cancel))
+    on('pointercancel', mouse(hold.cancel))
+    on('pointerleave', mouse(hold.cancel))
+    on('contextmenu', (event) => {
       event.preventDefault()
       hold.recognised()
     })
+    on(
+      'click',
+      (event) => {
+        // A keyboard's click has no count.
+        if (!held || event.detail === 0) return
+        held = false
+        event.preventDefault()
+        event.stopImmediatePropagation()
+      },
+      { capture: true },
+    )
     return { cancel: hold.cancel }
-  }
-}
-
-/** The click that follows when the finger is lifted must not select what was only held. */
-function clickCatcher(clock: Pick<Clock, 'after'>, element: Element): () => void {
-  let disarm: Stop | undefined
-  const swallow = (event: Event) => {
-    disarm?.()
-    if (event.target instanceof Element && event.target.closest(OWN_BUTTON)) return
-    event.stopImmediatePropagation()
-    event.preventDefault()
-  }
-  return () => {
-    disarm?.()
-    element.addEventListener('click', swallow, true)
-    const late = clock.after(CLICK_FOLLOWS_MS, () => disarm?.())
-    disarm = () => {
-      late()
-      element.removeEventListener('click', swallow, true)
-    }
   }
 }

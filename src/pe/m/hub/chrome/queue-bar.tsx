@@ -1,8 +1,7 @@
 import { render } from 'preact'
 import type { Env } from '../../../../kit/env/env.ts'
 import { Button } from '../../../../kit/ui/button.tsx'
-import type { HubServices } from '../hub-services.ts'
-import { createQueueNotices, type QueueNotice } from './queue-notices.ts'
+import { createQueueNotices, type NoticeDeps, type QueueNotice } from './queue-notices.ts'
 
 export interface QueueBar {
   /** Says what the teacher has to do about records on the phone, or hides the bar. */
@@ -14,12 +13,10 @@ export const QueueBarPlace = () => (
   <div class="m-queuebar" id="m-queuebar" role="status" aria-live="polite" hidden />
 )
 
-type Deps = Parameters<typeof createQueueNotices>[1] & Pick<HubServices, 'pairs'>
-
 export function createQueueBar(
   env: Pick<Env, 'local' | 'clock'>,
   page: Document | undefined,
-  hub: Deps,
+  hub: NoticeDeps,
 ): QueueBar {
   const notices = createQueueNotices(env, hub)
   const bar: QueueBar = {
@@ -50,15 +47,17 @@ const Notice = ({
 }: QueueNotice & { token: string; onKnown: () => void }) => (
   <>
     <span>{text}</span>
-    {refused && (
-      <Button look="small ghost" onPress={onKnown}>
-        知道了
-      </Button>
-    )}
-    {held && (
-      <Button look="small" href={`connection.html${token && `?t=${encodeURIComponent(token)}`}`}>
-        去处理
-      </Button>
-    )}
+    <div class="m-row">
+      {refused && (
+        <Button look="small ghost" onPress={onKnown}>
+          知道了
+        </Button>
+      )}
+      {held && (
+        <Button look="small" href={`connection.html${token && `?t=${encodeURIComponent(token)}`}`}>
+          去处理
+        </Button>
+      )}
+    </div>
   </>
 )

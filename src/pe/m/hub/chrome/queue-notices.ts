@@ -23,7 +23,7 @@ export interface QueueNotices {
   dismiss(notice: QueueNotice): void
 }
 
-type Deps = Pick<
+export type NoticeDeps = Pick<
   HubServices,
   | 'surroundings'
   | 'epochs'
@@ -39,7 +39,7 @@ type Deps = Pick<
   | 'transfers'
 >
 
-export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: Deps): QueueNotices {
+export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: NoticeDeps): QueueNotices {
   const dismissals = createDismissals(env, hub)
 
   const mayShow = () =>

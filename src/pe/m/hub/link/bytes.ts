@@ -4,11 +4,9 @@ export function toHex(bytes: Uint8Array): string {
 
 /** Standard base64 with padding. */
 export function toBase64(bytes: Uint8Array): string {
-  // A call takes only so many arguments.
-  const pieces = Array.from({ length: Math.ceil(bytes.length / 32_768) }, (_, at) =>
-    String.fromCharCode(...bytes.subarray(at * 32_768, (at + 1) * 32_768)),
-  )
-  return btoa(pieces.join(''))
+  let signs = ''
+  for (const byte of bytes) signs += String.fromCharCode(byte)
+  return btoa(signs)
 }
 
 /** Base64url without padding. */

@@ -43,15 +43,22 @@ export function createPairRecord(
     }
   }
 
+  /** The address brings the code, and the tab remembers it for the pages that are opened without. */
+  let given: string | undefined
+  const browserToken = () => {
+    if (given === undefined) {
+      given = env.page.address().searchParams.get('t') ?? ''
+      if (given) env.session.set(BROWSER_TOKEN_KEY, given)
+    }
+    return given || (env.session.get(BROWSER_TOKEN_KEY) ?? '')
+  }
+
   const token = () => {
     try {
       const paired = computer()
       if (paired) return paired.token
       if (hub.surroundings.insideApp()) return ''
-      const given = env.page.address().searchParams.get('t')
-      if (!given) return env.session.get(BROWSER_TOKEN_KEY) ?? ''
-      if (env.session.get(BROWSER_TOKEN_KEY) !== given) env.session.set(BROWSER_TOKEN_KEY, given)
-      return given
+      return browserToken()
     } catch {
       return ''
     }

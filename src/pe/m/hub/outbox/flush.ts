@@ -48,7 +48,7 @@ export function createFlush(hub: Deps): Flush {
       numberOldRecords(hub, guard)
       const { send, notice } = orderNow()
       if (notice) hub.pill.show(notice, 'bad')
-      return await current(hub, send.slice(0, 2 * MOST_RECORDS), operation)
+      return send
     })
 
   /** Halves a refused batch until the culprit stands alone, and the others go through. */
@@ -79,7 +79,7 @@ export function createFlush(hub: Deps): Flush {
     await hub.epochs.confirm(operation)
     const items = await withoutUnsupported(hub, (await select(operation)) ?? [], operation)
     await hub.epochs.confirm(operation)
-    const sent = await post(await current(hub, firstBatch(items), operation), operation)
+    const sent = await post(await firstBatch(hub, items, operation), operation)
     if (sent > 0) hub.outbox.announce('sent', sent)
     return sent
   }
@@ -155,12 +155,20 @@ async function withoutUnsupported(
   }
 }
 
-function firstBatch(items: readonly QueueItem[]): QueueItem[] {
+/** As many as one post takes, each proven unchanged right before it leaves. */
+async function firstBatch(
+  hub: Pick<Deps, 'outbox'>,
+  items: readonly QueueItem[],
+  operation: PairOperation,
+): Promise<QueueItem[]> {
+  const batch: QueueItem[] = []
   let characters = 0
-  return items.slice(0, MOST_RECORDS).filter((item, at) => {
+  for (const item of items) {
     characters += JSON.stringify(item.data).length
-    return at === 0 || characters <= MOST_CHARACTERS
-  })
+    if (batch.length === MOST_RECORDS || (batch.length > 0 && characters > MOST_CHARACTERS)) break
+    if (await hub.outbox.sourceCurrent(item, operation)) batch.push(item)
+  }
+  return batch
 }
 
 /** The computer answered, and did not want this batch. */

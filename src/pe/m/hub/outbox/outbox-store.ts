@@ -71,6 +71,10 @@ export function createOutboxStore(
     },
     () => [account(), texts.version(), legacy.text()],
   )
+  const byQid = remembered(
+    () => new Map(read().map((item) => [item.qid, item])),
+    () => [read()],
+  )
   const waiting = remembered(
     () => read().filter((item) => hub.transfers.pending(item)),
     () => [read(), hub.receipts.version()],
@@ -140,7 +144,7 @@ export function createOutboxStore(
       texts.version()
       return items.get(qid)
     },
-    find: (qid) => read().find((item) => item.qid === qid),
+    find: (qid) => byQid().get(qid),
     isStored: (qid) => texts.readNow(qid) !== null,
     waiting,
     waitingCount: () => waiting().length,

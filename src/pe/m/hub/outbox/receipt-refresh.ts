@@ -41,18 +41,17 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
     if (before) await hub.epochs.confirm(before)
   }
 
-  /** The phone's own side of each number: without it a row proves nothing. */
-  const findKnown = async (qids: readonly string[], destination: string, operation: PairOperation) => {
-    const known = new Map<string, Known>()
-    for (const qid of qids) {
-      const queued = hub.outbox.find(qid)
-      const item = queued && (await hub.outbox.sourceCurrent(queued, operation)) ? queued : undefined
-      const stored = hub.receipts.get(qid)
-      const receipt = stored && hub.receipts.sourceCurrent(stored, destination) ? stored : undefined
-      if (item || receipt) known.set(qid, { item, receipt })
-    }
-    return known
+  /** A row proves nothing without the phone's own side of its number, unchanged since it was sent. */
+  const ownSide = async (qid: string, destination: string, operation: PairOperation): Promise<Known> => {
+    const queued = hub.outbox.find(qid)
+    const item = queued && (await hub.outbox.sourceCurrent(queued, operation)) ? queued : undefined
+    const stored = hub.receipts.get(qid)
+    const receipt = stored && hub.receipts.sourceCurrent(stored, destination) ? stored : undefined
+    return { item, receipt }
   }
+
+  const isHere = (qid: string, destination: string) =>
+    [hub.outbox.find(qid), hub.receipts.peek(qid)].some((record) => record?.destination === destination)
 
   const refresh = async (given: readonly string[]): Promise<ReceiptRow[]> => {
     await admit()
@@ -65,26 +64,33 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
     if (qids.length === 0 || destination === 'local') return []
     await hub.transport.ensureNetworkPairVerified()
     await hub.epochs.confirm(operation)
-    const known = await findKnown(qids, destination, operation)
-    const rows = known.size > 0 ? await askReceipts(hub, [...known.keys()]) : []
+    const asked = qids.filter((qid) => isHere(qid, destination))
+    const rows = asked.length > 0 ? await askReceipts(hub, asked) : []
     await hub.epochs.confirm(operation)
     if (hub.connection.destination() !== destination) throw new HubError('账号、学校或电脑连接已切换')
 
     const good: ReceiptRow[] = []
+    const news = new Map<ReceiptRow, Known>()
     const bad = new Map<string, string>()
     for (const row of rows) {
-      const before = known.get(row.qid)
-      const item =
-        before?.item && (await hub.outbox.sourceCurrent(before.item, operation)) ? before.item : undefined
-      const unchanged = before?.receipt && hub.receipts.sourceCurrent(before.receipt, destination)
-      const receipt = unchanged ? before.receipt : undefined
-      if (!item && !receipt) continue
-      const reason = refusal(row, { item, receipt })
+      if (!asked.includes(row.qid)) continue
+      // Most rows say what is known already; only news is worth the whole proof.
+      if (
+        hub.receipts.repeats(row, destination) &&
+        (row.state !== 'committed' || !hub.outbox.find(row.qid))
+      ) {
+        good.push(row)
+        continue
+      }
+      const own = await ownSide(row.qid, destination, operation)
+      if (!own.item && !own.receipt) continue
+      const reason = refusal(row, own)
       if (reason) bad.set(row.qid, bad.get(row.qid) ?? reason)
       else good.push(row)
+      news.set(row, own)
     }
     const accepted = good.filter(({ qid }) => !bad.has(qid))
-    await takeIn(accepted, known, operation, destination)
+    await takeIn(accepted, news, operation, destination)
 
     const settled = accepted.some(({ state }) => RECEIPT_STATES.includes(state))
     const current = hub.transport.networkPairCurrent() && hub.epochs.holds(operation)
@@ -119,13 +125,15 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
   /** Rows of records that are still here leave together with them; the others are simply stored. */
   const takeIn = async (
     rows: readonly ReceiptRow[],
-    known: ReadonlyMap<string, Known>,
+    news: ReadonlyMap<ReceiptRow, Known>,
     operation: PairOperation,
     destination: string,
   ) => {
     const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
     for (const row of rows) {
-      const item = known.get(row.qid)?.item
+      const own = news.get(row)
+      if (!own) continue
+      const { item } = own
       if (row.state !== 'committed' || !item) {
         hub.receipts.save(row, operation.scope, destination)
         continue

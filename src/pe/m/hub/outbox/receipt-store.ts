@@ -19,19 +19,37 @@ type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'outbox' | 'c
  */
 export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, hub: Deps): ReceiptStore {
   const live = new Map<string, BusinessReceipt>()
+  /** All of them, read when somebody first opens the whole list, the last changed at the end. */
+  let whole: Map<string, BusinessReceipt> | undefined
   const texts = createStoredTexts(env, RECEIPT_PREFIX, (qid, text) => {
-    const receipt = text !== null && staysInteresting(text) ? readReceipt(text) : undefined
-    if (receipt) live.set(qid, receipt)
-    else live.delete(qid)
+    live.delete(qid)
+    whole?.delete(qid)
+    if (text === null || !(whole || staysInteresting(text))) return
+    const receipt = readReceipt(text)
+    if (!receipt) return
+    if (staysInteresting(text)) live.set(qid, receipt)
+    whole?.set(qid, receipt)
   })
   const mine = (receipt: BusinessReceipt | undefined | null) =>
     receipt && receipt.ownerScope === hub.scope.stored() ? receipt : null
   const read = (qid: string) => {
     const text = texts.get(qid)
-    return live.get(qid) ?? (text === undefined ? undefined : readReceipt(text))
+    return live.get(qid) ?? whole?.get(qid) ?? (text === undefined ? undefined : readReceipt(text))
+  }
+  const ofAccount = (receipts: BusinessReceipt[]) => {
+    const scope = hub.scope.stored()
+    return receipts.filter((receipt) => receipt.ownerScope === scope)
   }
   const newestFirst = (receipts: BusinessReceipt[]) =>
     receipts.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
+
+  const readWhole = () => {
+    const all = [...texts.ids()].flatMap((qid) => {
+      const receipt = read(qid)
+      return receipt ? [[qid, receipt] as const] : []
+    })
+    return new Map(all.sort(([, one], [, other]) => compareTexts(one.updatedAt, other.updatedAt)))
+  }
 
   const store: ReceiptStore = {
     version: texts.version,
@@ -42,19 +60,29 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     },
     isStored: (qid) => texts.readNow(qid) !== null,
     all() {
-      const receipts = [...texts.ids()].map(read).filter((receipt) => mine(receipt) !== null)
-      return newestFirst(receipts as BusinessReceipt[])
+      whole ??= readWhole()
+      texts.version()
+      return newestFirst(ofAccount([...whole.values()].reverse()))
     },
     live() {
       texts.version()
-      return newestFirst([...live.values()].filter((receipt) => mine(receipt) !== null))
+      return newestFirst(ofAccount([...live.values()]))
+    },
+
+    repeats(row, destination) {
+      const stored = store.peek(row.qid)
+      if (!stored || stored.destination !== destination || stored.awaitingLocalAck) return false
+      return Object.entries(row).every(
+        ([member, value]) =>
+          value === stored[member] || JSON.stringify(value) === JSON.stringify(stored[member]),
+      )
     },
 
     prepare(row, scope, destination) {
       if (!row.qid) return undefined
       const earlier = store.get(row.qid)
       const here = earlier?.destination === destination ? earlier : undefined
-      if (here?.state === 'committed') return undefined
+      if (here?.state === 'committed' && !confirmsAnew(row, here)) return undefined
       if (here?.state === 'failed' && row.state === 'hub_received') {
         const acknowledged =
           here.awaitingLocalAck && here.type === row.type && store.sourceCurrent(here, destination)
@@ -111,6 +139,12 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     },
   }
   return store
+}
+
+/** A record that was changed and transferred again is confirmed as it stands now. */
+function confirmsAnew(row: ReceiptRow, earlier: BusinessReceipt): boolean {
+  const transfers = row['localTransfer'] === true && earlier.localTransfer === true
+  return transfers && row['sourceFingerprint'] !== earlier.sourceFingerprint
 }
 
 /** Not yet committed, or named by another record: the others are history. Quotes inside texts are escaped. */

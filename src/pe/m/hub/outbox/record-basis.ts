@@ -1,33 +1,13 @@
-import type { HubServices } from '../hub-services.ts'
+import type { HubServices, KnownClasses, RecordBasis, RecordContexts } from '../hub-services.ts'
 import { scopeText } from '../owner-scope.ts'
-import type { ComputerIdentity, HubConfig } from '../records.ts'
+import type { HubConfig } from '../records.ts'
 
 const ID = /^[A-Za-z0-9_-]{1,128}$/
 
-/** What of the computer's configuration records are held against. */
-export interface KnownClasses {
-  /** Teacher and school, as the text that records carry. */
-  owner: string
-  classes: readonly { id: string; name: string }[]
-  peClasses: readonly { id: string; classId: string }[]
-  fitnessBatches: readonly { id: string; locked: boolean }[]
-  /** Read from this computer since the app was opened: good enough to send the teacher somewhere. */
-  live: boolean
-}
-
-/** For whom and which computer the phone works at this moment. One serves a whole list of records. */
-export interface RecordBasis {
-  scope: string
-  destination: string
-  insideApp: boolean
-  computer: ComputerIdentity | undefined
-  known: KnownClasses | null
-}
-
 type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'connection' | 'config'>
 
-/** Gives the same object as long as nothing of it has changed. Fails while the pairing's binding is not ready. */
-export function createRecordBasis(hub: Deps): () => RecordBasis {
+/** Reads teacher, computer and configuration once for a whole list of records. */
+export function createRecordBasis(hub: Deps): RecordContexts['basis'] {
   let last: { key: string; config: HubConfig | null; basis: RecordBasis } | undefined
 
   const isLive = () => hub.connection.now().mode === 'connected' && hub.config.readThisSession()

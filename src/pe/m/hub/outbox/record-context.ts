@@ -1,130 +1,135 @@
-import type { HubServices, ItemDetails, RecordContexts } from '../hub-services.ts'
+import type { HubServices, RecordBasis, RecordContexts } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import { scopeText } from '../owner-scope.ts'
-import type { ClassRow, HubConfig, QueueItem, RecordContext } from '../records.ts'
+import type { OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
+import { createRecordBasis, onlyOne } from './record-basis.ts'
 
 const CLASS_TYPES: readonly string[] = ['fitness', 'final', 'entrance', 'classscore', 'rollcall']
-const ID = /^[A-Za-z0-9_-]{1,128}$/
+const OWNER = /^\["[\w-]{1,128}","[\w-]{1,128}"\]$/
 const DATE = /^\d{4}-\d{2}-\d{2}$/
 const MOST_PROJECTS = 16
 
-type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'witnesses' | 'connection' | 'config'>
+type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'connection' | 'config'>
+
+/** What may be shown of a queued record. */
+export interface ItemDetails {
+  target: RecordTarget
+  contextAvailable: boolean
+  classId: string
+  className: string
+  batchId: string
+  projects: string[]
+  projectLabel?: string
+  studentCount: number
+}
 
 /** Names a record's class, batch and projects, from the phone's own copy and never from the computer's answer. */
 export function createRecordContexts(hub: Deps): RecordContexts {
-  const usableConfig = (fresh: boolean) => {
-    try {
-      const config = hub.config.cached()
-      if (!config || config.__local || !Array.isArray(config.classes) || !config.owner) return null
-      if (!ID.test(config.owner.accountId) || !ID.test(config.owner.workspaceId)) return null
-      const live = hub.connection.now().mode === 'connected' && hub.config.readThisSession()
-      return fresh && !live ? null : config
-    } catch {
-      return null
-    }
-  }
-
-  const detailsOf = (item: QueueItem, current: string, config: HubConfig | null): ItemDetails => {
-    const { destination, data, type } = item
-    const target = destination === 'local' ? 'local' : destination === current ? 'current' : 'other'
-    if (target === 'other' || (target === 'current' && !isOwnComputer(hub, item))) {
-      return {
-        target,
-        contextAvailable: false,
-        classId: '',
-        className: '',
-        batchId: '',
-        projects: [],
-        studentCount: 0,
-      }
-    }
-    const classId = textMember(data, 'classId', 'class_id')
-    const rows = studentRows(data)
-    const uids = rows.map((row) => row['student_uid']).filter((uid) => uid)
-    return {
-      target,
-      contextAvailable: true,
-      classId,
-      className: textMember(data, 'className', 'class_text') || nameOf(onlyClass(config, classId)),
-      batchId: textMember(data, 'batchId', 'batch_id'),
-      projects: type === 'fitness' ? fitnessProjects(rows) : oneProject(data),
-      projectLabel: textMember(data, 'project_name', 'projectName', 'itemName'),
-      studentCount: new Set(uids).size + (data['student_uid'] ? 1 : 0),
-    }
-  }
-
+  const basis = createRecordBasis(hub)
   return {
-    usableConfig,
-    detailsOf,
-    clean: cleanContext,
+    basis,
     ofItem(item) {
-      const config = usableConfig(true)
-      const { type, data, destination, ownerScope } = item
-      const owner = config?.owner && scopeText(config.owner)
-      if (!config || !owner || !CLASS_TYPES.includes(type)) return null
-      if (destination !== hub.connection.destination() || ownerScope !== hub.scope.stored()) return null
-      const named = data['owner'] as HubConfig['owner']
-      if (named && scopeText(named) !== owner) return null
-      const classId = cleanText(data['classId'] ?? data['class_id'], 128)
-      const className = cleanText(nameOf(onlyClass(config, classId)), 120)
-      const given = data['className'] ?? data['class_text']
-      if (!classId || !className || (given && given !== className)) return null
-      const elsewhere = studentRows(data).some((row) => {
-        const name = row['class_text'] ?? row['className']
-        const id = row['classId'] ?? row['class_id']
-        return (name && name !== className) || (id && id !== classId)
-      })
-      const details = detailsOf(item, destination, config)
-      if (elsewhere || !details.contextAvailable) return null
-      return cleanContext({
-        version: 1,
-        sourceOwner: owner,
-        classId,
-        className,
-        peClassId: data['peClassId'],
-        batchId: details.batchId,
-        projects: details.projects,
-        projectLabel: details.projectLabel,
-        businessDate: data['date'],
-        originalQid: changedRecord(data),
-      })
+      try {
+        return contextOf(item, basis())
+      } catch {
+        // The receipt that it is made for counts without it.
+        return null
+      }
     },
+    clean: cleanContext,
   }
+}
+
+export function targetOf(destination: string, basis: Pick<RecordBasis, 'destination'>): RecordTarget {
+  if (destination === 'local') return 'local'
+  return destination === basis.destination ? 'current' : 'other'
 }
 
 /** Inside the app a record's details belong to the computer that it was made for. */
-export function isOwnComputer(
-  hub: Pick<Deps, 'surroundings' | 'pairs' | 'witnesses'>,
+export function isForThisComputer(
   { computerIdentity }: Pick<QueueItem, 'computerIdentity'>,
+  { insideApp, computer }: Pick<RecordBasis, 'insideApp' | 'computer'>,
 ): boolean {
-  if (!hub.surroundings.insideApp()) return true
-  const computer = hub.pairs.computer()
-  return (
-    computer !== null && hub.witnesses.ready() && sameComputer(computer.computerIdentity, computerIdentity)
-  )
+  return !insideApp || sameComputer(computer, computerIdentity)
 }
 
-/** The one class with this id; nothing when there are several. */
-export function onlyClass(config: HubConfig | null, classId: string): ClassRow | undefined {
-  const found = (config?.classes ?? []).filter((row) => (row.id || row.class_id) === classId)
-  return classId && found.length === 1 ? found[0] : undefined
+export function detailsOf(item: QueueItem, basis: RecordBasis): ItemDetails {
+  const target = targetOf(item.destination, basis)
+  if (target === 'other' || (target === 'current' && !isForThisComputer(item, basis))) {
+    return {
+      target,
+      contextAvailable: false,
+      classId: '',
+      className: '',
+      batchId: '',
+      projects: [],
+      studentCount: 0,
+    }
+  }
+  const data = membersOf(item.data)
+  const classId = textMember(data, 'classId', 'class_id')
+  const rows = studentRows(data)
+  const uids = rows.map((row) => row['student_uid']).filter((uid) => uid)
+  return {
+    target,
+    contextAvailable: true,
+    classId,
+    className:
+      textMember(data, 'className', 'class_text') ||
+      (onlyOne(basis.known?.classes ?? [], classId)?.name ?? ''),
+    batchId: textMember(data, 'batchId', 'batch_id'),
+    projects: item.type === 'fitness' ? fitnessProjects(rows) : oneProject(data),
+    projectLabel: textMember(data, 'project_name', 'projectName', 'itemName'),
+    studentCount: new Set(uids).size + (data['student_uid'] ? 1 : 0),
+  }
 }
 
-export function nameOf(row: ClassRow | undefined): string {
-  return row?.name || row?.className || ''
+/** The record's context, if its class is beyond doubt in a configuration read live from this computer. */
+export function contextOf(item: QueueItem, basis: RecordBasis): RecordContext | null {
+  const { known } = basis
+  const { type, destination, ownerScope } = item
+  if (!known?.live || !CLASS_TYPES.includes(type)) return null
+  if (destination !== basis.destination || ownerScope !== basis.scope) return null
+  const data = membersOf(item.data)
+  const { owner } = data
+  if (owner && scopeText(owner as OwnerIds) !== known.owner) return null
+  const classId = cleanText(data['classId'] ?? data['class_id'], 128)
+  const className = cleanText(onlyOne(known.classes, classId)?.name, 120)
+  const given = data['className'] ?? data['class_text']
+  if (!className || (given && given !== className)) return null
+  const elsewhere = studentRows(data).some((row) => {
+    const name = row['class_text'] ?? row['className']
+    const id = row['classId'] ?? row['class_id']
+    return (name && name !== className) || (id && id !== classId)
+  })
+  const details = detailsOf(item, basis)
+  if (elsewhere || !details.contextAvailable) return null
+  return cleanContext({
+    version: 1,
+    sourceOwner: known.owner,
+    classId,
+    className,
+    peClassId: data['peClassId'],
+    batchId: details.batchId,
+    projects: details.projects,
+    projectLabel: details.projectLabel,
+    businessDate: data['date'],
+    originalQid: changedRecord(data),
+  })
 }
 
-function cleanContext(value: unknown): RecordContext | null {
-  if (typeof value !== 'object' || value === null) return null
-  const context = value as Partial<Record<keyof RecordContext, unknown>>
+/** Reads a stored context, part by part; nothing without an owner and a class. */
+export function cleanContext(value: unknown): RecordContext | null {
+  const context: Partial<Record<keyof RecordContext, unknown>> = membersOf(value)
   const classId = cleanText(context.classId, 128)
   const className = cleanText(context.className, 120)
-  if (context.version !== 1 || !isOwnerText(context.sourceOwner) || !classId || !className) return null
+  const sourceOwner = matching(OWNER, context.sourceOwner)
+  if (context.version !== 1 || !sourceOwner || !classId || !className) return null
   const projects = Array.isArray(context.projects) ? context.projects : []
   return {
     version: 1,
-    sourceOwner: context.sourceOwner,
+    sourceOwner,
     classId,
     className,
     peClassId: cleanText(context.peClassId, 128),
@@ -139,19 +144,13 @@ function cleanContext(value: unknown): RecordContext | null {
   }
 }
 
-function isOwnerText(value: unknown): value is string {
-  try {
-    const ids: unknown = typeof value === 'string' ? JSON.parse(value) : undefined
-    return Array.isArray(ids) && ids.length === 2 && ids.every((id) => typeof id === 'string' && ID.test(id))
-  } catch {
-    return false
-  }
-}
-
 function cleanText(value: unknown, longest: number): string {
   if (typeof value !== 'string' || value.length > longest || value !== value.trim()) return ''
-  const hasControl = [...value].some((sign) => sign < ' ' || sign === '\u007f')
-  return hasControl ? '' : value
+  for (let at = 0; at < value.length; at++) {
+    const code = value.charCodeAt(at)
+    if (code < 0x20 || code === 0x7f) return ''
+  }
+  return value
 }
 
 function matching(form: RegExp, value: unknown): string {
@@ -159,6 +158,10 @@ function matching(form: RegExp, value: unknown): string {
 }
 
 type Members = Readonly<Record<string, unknown>>
+
+function membersOf(value: unknown): Members {
+  return typeof value === 'object' && value !== null ? (value as Members) : {}
+}
 
 /** The first member that is there, when it is a text. */
 function textMember(data: Members, ...members: string[]): string {
@@ -168,13 +171,11 @@ function textMember(data: Members, ...members: string[]): string {
 
 function studentRows(data: Members): Members[] {
   const rows = data['records'] ?? data['rows'] ?? data['scores']
-  return Array.isArray(rows) ? rows.filter((row) => typeof row === 'object' && row !== null) : []
+  return Array.isArray(rows) ? rows.map(membersOf) : []
 }
 
 function fitnessProjects(rows: readonly Members[]): string[] {
-  return [
-    ...new Set(rows.flatMap(({ items }) => (typeof items === 'object' && items ? Object.keys(items) : []))),
-  ]
+  return [...new Set(rows.flatMap(({ items }) => Object.keys(membersOf(items))))]
 }
 
 function oneProject(data: Members): string[] {
@@ -182,7 +183,8 @@ function oneProject(data: Members): string[] {
   return project ? [project] : []
 }
 
+/** The record that this one corrects, cancels or voids. */
 function changedRecord(data: Members): unknown {
   const change = data['correction'] ?? data['cancel_correction'] ?? data['void_score']
-  return (change as { target_qid?: unknown } | undefined)?.target_qid
+  return membersOf(change)['target_qid']
 }

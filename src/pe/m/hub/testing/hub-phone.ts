@@ -11,6 +11,7 @@ import { createStorageWitnesses } from '../../../../../stand-ins/phone-app/stora
 import type { HttpCall } from '../../../../kit/env/app-shell.ts'
 import { type PhoneOptions, type TestApp, testApp, testPhone } from '../../../../kit/env/test-env.ts'
 import { guardReturns } from '../account/return-guard.ts'
+import { noGuardScreen } from '../account/return-guard-screen.ts'
 import { createServices, type Services } from '../create-services.ts'
 import type { OwnerIds } from '../records.ts'
 
@@ -28,6 +29,7 @@ export function testComputer(now: () => Date, origin = HOST) {
     device,
     school,
     inbox: workspace.inbox,
+    staging: workspace.staging,
     /** Null: nobody is signed in. */
     owner: defaultOwner as OwnerIds | null,
     capabilities: { entranceSnapshotKey: 1, localTransferReceipts: 1 } as Record<string, unknown>,
@@ -113,12 +115,7 @@ export function hubPhone(options: Omit<PhoneOptions, 'app' | 'http'> & { app?: P
     const hub: Services = createServices(tab.env, () => ({
       show: (text, style) => Object.assign(pill, { text, ...(style !== undefined && { style }) }),
     }))
-    guardReturns(tab.env, hub, hub.account, {
-      cover: () => undefined,
-      uncover: () => undefined,
-      hasOwnReport: () => false,
-      focusInOwnReport: () => false,
-    })
+    guardReturns(tab.env, hub, hub.account, noGuardScreen)
     return { tab, hub, pill }
   }
   return {

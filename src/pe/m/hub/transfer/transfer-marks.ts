@@ -4,7 +4,7 @@ import type { TransferSource } from '../mhub-api.ts'
 import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import type { ComputerIdentity, QueueItem } from '../records.ts'
 
-export const MARKER_PREFIX = 'pe-m-local-transfer-target:'
+const MARKER_PREFIX = 'pe-m-local-transfer-target:'
 
 /** Where, and as which transfer, a record was staged. */
 export interface TransferMarker {
@@ -20,7 +20,7 @@ export interface TransferMarker {
 type Deps = Pick<HubServices, 'receipts'>
 
 export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): TransferMarks {
-  return {
+  const marks: TransferMarks = {
     pending(item) {
       const receipt = hub.receipts.peek(item.qid)
       if (!receipt || receipt.destination !== item.destination) return true
@@ -30,22 +30,46 @@ export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): Transfe
       // A refusal that came before the computer's word that it has this record: it may answer another phone's.
       return receipt.awaitingLocalAck === true || !RECEIPT_STATES.includes(receipt.state)
     },
+    confirmed(item) {
+      const receipt = hub.receipts.peek(item.qid)
+      return receipt?.localTransfer === true && receipt.state === 'committed' && !marks.pending(item)
+    },
     crossComputerMarked(item, scope, destination) {
       const marker = readMarker(env, item.qid)
-      return (
-        marker?.crossComputer === true && marker.ownerScope === scope && marker.destination === destination
-      )
+      return marker?.crossComputer === true && isMarkedFor(marker, scope, destination)
     },
   }
+  return marks
 }
 
-/** The marker of a staged record; nothing when it cannot be read. */
-export function readMarker({ local }: Pick<Env, 'local'>, qid: string): TransferMarker | undefined {
+export function isMarkedFor(
+  { ownerScope, destination }: TransferMarker,
+  scope: string,
+  current: string,
+): boolean {
+  return ownerScope === scope && destination === current
+}
+
+/** The marker of a staged record; nothing when there is none or it cannot be read. */
+export function readMarker(env: Pick<Env, 'local'>, qid: string): TransferMarker | undefined {
   try {
-    return (JSON.parse(local.get(MARKER_PREFIX + qid) ?? 'null') as TransferMarker | null) ?? undefined
+    return (JSON.parse(env.local.get(MARKER_PREFIX + qid) ?? 'null') as TransferMarker | null) ?? undefined
   } catch {
     return undefined
   }
+}
+
+export function isMarked(env: Pick<Env, 'local'>, qid: string): boolean {
+  return env.local.get(MARKER_PREFIX + qid) !== null
+}
+
+export function writeMarker(
+  env: Pick<Env, 'local'>,
+  hub: Pick<HubServices, 'room'>,
+  qid: string,
+  marker: TransferMarker,
+): void {
+  hub.room.write(() => env.local.set(MARKER_PREFIX + qid, JSON.stringify(marker)))
 }
 
 /** Two records are the same source when these texts are equal. */

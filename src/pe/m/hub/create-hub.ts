@@ -1,0 +1,140 @@
+import type { Env } from '../../../kit/env/env.ts'
+import { guardReturns } from './account/return-guard.ts'
+import { guardScreen, noGuardScreen } from './account/return-guard-screen.ts'
+import { createTeacherContext } from './account/teacher-context.ts'
+import { createChrome } from './chrome/create-chrome.ts'
+import { createStatePill } from './chrome/state-pill.ts'
+import { bootTour, type Tour } from './chrome/tour-boot.ts'
+import { readScores } from './config/scores-reader.ts'
+import { createServices } from './create-services.ts'
+import { HubError } from './hub-error.ts'
+import type { WatchTeacherContext } from './hub-services.ts'
+import { parseComputerAddress } from './link/pair-address.ts'
+import { stablePair, storagePair } from './link/stable-pair.ts'
+import { readLocalRoster, saveLocalRoster } from './local-roster.ts'
+import type { MHub } from './mhub-api.ts'
+import { createCommittedStudents } from './outbox/committed-students.ts'
+import { discardClassscore, discardFitness } from './outbox/discard.ts'
+import { queueScore } from './outbox/queue-score.ts'
+import { cancelClassscore, retryClassscore } from './outbox/refused-classscore.ts'
+import { voidClassscore, voidFinal, voidFitness } from './outbox/score-voids.ts'
+import { ownerIds } from './owner-scope.ts'
+import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
+import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
+import { findFinalConfigSubmission, refreshFinalConfigReceipt } from './summary/final-config-receipt.ts'
+import { queueSummary } from './summary/queue-summary.ts'
+import { receiptRecordSummary } from './summary/receipt-record-summary.ts'
+import { todoCompletionStatus } from './summary/todo-completion.ts'
+import { createSyncLoop } from './sync/sync-loop.ts'
+import { createEarlierPairing } from './transfer/earlier-pairing.ts'
+import { createLegacyClaim } from './transfer/legacy-claim.ts'
+import { createStaging } from './transfer/stage-transfer.ts'
+import { createTransferReceipts } from './transfer/transfer-receipts.ts'
+
+export interface HubOptions {
+  /** The page's document; without one nothing is drawn. */
+  page?: Document | undefined
+  /** Loads the first-visit tour of the home page. */
+  tour?: () => Promise<Tour>
+}
+
+/** The hub of one page, and the one watch over the teacher that its modules share. */
+export function createHub(
+  env: Env,
+  { page, tour }: HubOptions = {},
+): { hub: MHub; watchTeacherContext: WatchTeacherContext } {
+  const services = createServices(env, (made) => createStatePill(page, made))
+  const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
+  const { locks, outbox, receipts, refresh, submission, flush, changes, log, pairing } = services
+  const syncLoop = createSyncLoop(env, services)
+  guardReturns(env, services, account, page ? guardScreen(page) : noGuardScreen)
+  fixViewport(page)
+  hidePairingCode(env, services)
+  followNetwork(env, services)
+  bootTour(env, page, tour)
+
+  const hub: MHub = {
+    accountGeneration: () => epochs.accountGeneration,
+    accountReturnPending: account.returnPending,
+    setAccountScope: account.setAccountScope,
+    verifyNativeAccount: account.verifyNativeAccount,
+    token: pairs.token,
+    navigationToken: pairs.navigationToken,
+    verifiedOwner() {
+      const owner = ownerIds(scope.required())
+      if (!owner) throw new HubError('请在澜跃 APP 中确认教师账号与学校')
+      return owner
+    },
+    ownedKey: scope.ownedKey,
+    formScope: scope.formScope,
+    localDate: (value) => localDate(env.clock, value),
+    displayName,
+    escape: escapeMarkup,
+    localRoster: () => readLocalRoster(env, services),
+    saveLocalRoster: (rows) => saveLocalRoster(env, services, rows),
+
+    parseComputerAddress,
+    computerAddress: () => pairs.computer()?.origin ?? '',
+    pairOperationSnapshot: epochs.snapshot,
+    pairOperationCurrent: epochs.holds,
+    storagePairBinding: async () => storagePair(services),
+    stablePairBinding: () => stablePair(services),
+    hasStorageAlias() {
+      if (!epochs.verified) return false
+      witnesses.requireReady()
+      return pairs.computer()?.storageBinding !== undefined
+    },
+    connectComputer: pairing.connect,
+    resumeSavedComputer: pairing.resume,
+    rediscoverComputer: discovery.rediscover,
+    discoveryState: discovery.state,
+    configureDiscovery: discovery.configure,
+
+    isLoopback: config.isLoopback,
+    getConfig: config.getConfig,
+    getConfigFast: config.getConfigFast,
+    getScores: (query) => readScores(services, query),
+    cachedConfig: config.cached,
+    homeInitialConfig: config.homeInitial,
+    connection: connection.now,
+    draftScope: connection.destination,
+    queuedText: connection.queuedText,
+
+    submit: submission.submit,
+    queueScore: (type, data, meta) => queueScore(submission, type, data, meta),
+    submissionBinding: submission.binding,
+    withSubmissionDraftLock: (work) => locks.write(() => work(), true),
+    queueCount: outbox.waitingCount,
+    flushQueue: flush.flushQueue,
+    receipt: receipts.get,
+    refreshReceipts: refresh.refresh,
+    receiptSummary: receipts.all,
+    receiptRecordSummary: () => receiptRecordSummary(services),
+    queueSummary: () => queueSummary(services),
+    todoCompletionStatus: (id, version) => todoCompletionStatus(services, id, version),
+    findFinalConfigSubmission: (batch) => findFinalConfigSubmission(services, batch),
+    refreshFinalConfigReceipt: (qid, batch, binding) =>
+      refreshFinalConfigReceipt(services, qid, batch, binding),
+
+    retryFailedClassscore: (qid) => retryClassscore(services, qid),
+    cancelFailedClassscore: (qid, data, options) => cancelClassscore(services, qid, data, options),
+    cancelledClassscore: changes.cancelledClassscore,
+    discardUnsentClassscore: (qid) => discardClassscore(services, qid),
+    discardUnsentFitness: async (qid, studentUid) => discardFitness(services, qid, studentUid),
+    voidClassscore: (qid, change) => voidClassscore(services, qid, change),
+    voidFitnessRecord: (marks, context) => voidFitness(services, marks, context),
+    voidFinalStudent: (marks, context) => voidFinal(services, marks, context),
+    submittedFitnessStudents: createCommittedStudents(env, services),
+
+    ...createStaging(env, services),
+    ...createEarlierPairing(env, services),
+    ...createTransferReceipts(env, services),
+    ...createLegacyClaim(env, services),
+
+    syncTick: syncLoop.tick,
+    ...createChrome(env, page, services),
+    log: log.add,
+    weekLog: log.week,
+  }
+  return { hub, watchTeacherContext: createTeacherContext(services) }
+}

@@ -1,0 +1,154 @@
+import { HubError } from '../hub-error.ts'
+import type { HubServices, RecordBasis } from '../hub-services.ts'
+import { sameComputer } from '../link/computer-identity.ts'
+import type { StablePair } from '../mhub-api.ts'
+import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import { RECORD_NUMBER } from '../outbox/receipt-store.ts'
+import { isForThisComputer } from '../outbox/record-context.ts'
+import type { BusinessReceipt, QueueItem, ReceiptRow, ReceiptState } from '../records.ts'
+
+const SOURCE_BATCH = /^[A-Za-z0-9][A-Za-z0-9._:-]{7,127}$/
+
+type SearchDeps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts'>
+
+type Deps = SearchDeps &
+  Pick<HubServices, 'epochs' | 'account' | 'pairs' | 'digests' | 'transport' | 'trust' | 'witnesses'>
+
+/** The request for this term-end batch, when the page has lost its number. */
+export function findFinalConfigSubmission(
+  hub: SearchDeps,
+  sourceBatchId: string,
+): { qid: string; state: ReceiptState | 'local_pending' } | null {
+  if (hub.scope.restrictedRole() || !SOURCE_BATCH.test(sourceBatchId)) return null
+  const basis = hub.contexts.basis()
+  const { destination } = basis
+  if (destination === 'local') return null
+  const here = (record: QueueItem | BusinessReceipt) =>
+    record.destination === destination && isForThisComputer(record, basis)
+
+  const booked = hub.receipts.all().find((receipt) => here(receipt) && isBooked(receipt, sourceBatchId))
+  if (booked) return { qid: booked.qid, state: 'committed' }
+  const item = hub.outbox.read().find((queued) => here(queued) && asksFor(queued, sourceBatchId))
+  if (!item) return null
+  const receipt = hub.receipts.peek(item.qid)
+  // Before the computer has acknowledged this phone's own post, a refusal may answer another phone.
+  const answered = receipt?.destination === destination && !receipt.awaitingLocalAck
+  return { qid: item.qid, state: answered ? receipt.state : 'local_pending' }
+}
+
+/**
+ * Asks the paired computer what became of the request, wherever it stood when the request was sent. Null:
+ * the phone knows of none, or the computer has not recorded it yet.
+ */
+export async function refreshFinalConfigReceipt(
+  hub: Deps,
+  givenQid: string | null,
+  sourceBatchId: string,
+  binding: StablePair,
+): Promise<BusinessReceipt | null> {
+  const scope = hub.scope.required()
+  const operation = hub.epochs.snapshot()
+  const computer = hub.pairs.computer()
+  if (hub.scope.restrictedRole() || !computer || !SOURCE_BATCH.test(sourceBatchId)) {
+    throw new HubError('原项目请求无法核对')
+  }
+  hub.witnesses.requireReady()
+  const requireSame = async (message: string) => {
+    await hub.account.settled()
+    if (!hub.epochs.holds(operation) || hub.scope.restrictedRole()) throw new HubError(message)
+  }
+  const tokenDigest = await hub.digests.text(computer.token)
+  const changed = '教师账号或原电脑配对已变化，项目原件仍保留'
+  await requireSame(changed)
+  const identity = computer.computerIdentity
+  if (
+    !identity ||
+    binding?.tokenDigest !== tokenDigest ||
+    !sameComputer(binding.computerIdentity, identity)
+  ) {
+    throw new HubError(changed)
+  }
+
+  const basis = hub.contexts.basis()
+  const moves = computer.storageBinding === undefined
+  const requests = requestsFor(hub, sourceBatchId, basis, moves)
+  const qid = givenQid ?? onlyNumber(requests)
+  if (qid === undefined) return null
+  const request = requests.find((candidate) => candidate.qid === qid)
+  if (!request || !RECORD_NUMBER.test(qid)) throw new HubError('找不到同一原项目提交，原件仍保留')
+  const item = hub.outbox.find(qid)
+  if (!moves && item && !(await hub.outbox.sourceCurrent(item, operation))) {
+    throw new HubError('原项目队列设备身份或原件无法核验，已保留待核对')
+  }
+
+  const expected = { ticket: '', capabilities: {}, computerIdentity: identity }
+  await hub.trust.verifyPairIdentity({ ...computer }, expected, scope)
+  await requireSame('配对在回执核对期间变化')
+  const path = `/__pe/hub/receipts?qid=${encodeURIComponent(qid)}`
+  const reply = (await hub.transport.computerRequest(computer, path)) as { receipts?: unknown } | null
+  const unclear = '原电脑回执暂不可核对'
+  await requireSame(unclear)
+  if (!Array.isArray(reply?.receipts)) throw new HubError(unclear)
+  const rows = (reply.receipts as (ReceiptRow | null)[]).filter((row) => row?.qid === qid)
+  const [row] = rows
+  if (!row) return null
+
+  const booked = hub.receipts.get(qid)?.state === 'committed'
+  const fits =
+    rows.length === 1 &&
+    row.type === 'final_config' &&
+    RECEIPT_STATES.includes(row.state) &&
+    (row.state === 'committed' ? isBooked(row, sourceBatchId) : !booked)
+  if (!fits) throw new HubError('原电脑项目回执与本机原件不一致')
+  hub.receipts.save(row, scope, basis.destination)
+  const saved = hub.receipts.get(qid)
+  const asSent =
+    saved?.destination === basis.destination &&
+    saved.state === row.state &&
+    (row.state !== 'committed' || isBooked(saved, sourceBatchId))
+  if (!saved || !asSent) throw new HubError('项目回执未能保存，请重试核对')
+  return saved
+}
+
+/** Every record on this phone that asked this computer for the batch. `moves`: under whatever address it had. */
+function requestsFor(
+  hub: SearchDeps,
+  sourceBatchId: string,
+  basis: RecordBasis,
+  moves: boolean,
+): (QueueItem | BusinessReceipt)[] {
+  const here = (record: QueueItem | BusinessReceipt) => {
+    const sameTarget =
+      record.destination === basis.destination ||
+      (moves && tokenPart(record.destination) === tokenPart(basis.destination))
+    return sameTarget && isForThisComputer(record, basis)
+  }
+  return [
+    ...hub.outbox.read().filter((item) => here(item) && asksFor(item, sourceBatchId)),
+    ...hub.receipts.all().filter((receipt) => here(receipt) && isBooked(receipt, sourceBatchId)),
+  ]
+}
+
+function onlyNumber(requests: readonly { qid: string }[]): string | undefined {
+  const [qid, ...others] = new Set(requests.map((request) => request.qid))
+  if (others.length > 0) throw new HubError('原项目提交编号不唯一，请核对原件')
+  return qid
+}
+
+function asksFor({ qid, type, data }: QueueItem, sourceBatchId: string): boolean {
+  return Boolean(qid) && type === 'final_config' && data?.['sourceBatchId'] === sourceBatchId
+}
+
+function isBooked(row: ReceiptRow, sourceBatchId: string): boolean {
+  return (
+    Boolean(row.qid) &&
+    row.type === 'final_config' &&
+    isProven(row) &&
+    row.businessId === `final-config:phone-final-${sourceBatchId}`
+  )
+}
+
+/** What of a destination key stays the same when the computer gets another address. */
+function tokenPart(destination: string): string | undefined {
+  return destination.split(':').at(-1)
+}

@@ -1,0 +1,1 @@
+export { PE_M_LOCAL_TRANSFER } from './hub/transfer/local-transfer.ts'

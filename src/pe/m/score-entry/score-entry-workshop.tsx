@@ -1,0 +1,189 @@
+import { signal } from '@preact/signals'
+import { render } from 'preact'
+import { useEffect, useRef } from 'preact/hooks'
+import { browserEnv } from '../../../kit/env/browser-env.ts'
+import '../../../kit/ui/page.css'
+import { publish } from '../../../kit/publish.ts'
+import { Button } from '../../../kit/ui/button.tsx'
+import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'
+import { createTeacherContext } from '../hub/account/teacher-context.ts'
+import { createChrome } from '../hub/chrome/create-chrome.ts'
+import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
+import { createStatePill } from '../hub/chrome/state-pill.ts'
+import { readScores } from '../hub/config/scores-reader.ts'
+import { createServices } from '../hub/create-services.ts'
+import { PE_SCORE_ENTRY, SelectionBar } from './score-entry.tsx'
+import { EmptyStateCard } from './score-entry-card.tsx'
+import { PE_SCORE_INPUT } from './score-input.ts'
+import { ScoreKeypad } from './score-keypad.tsx'
+import type { ScoreListRecord } from './score-list.tsx'
+import { summaryText } from './score-list-status.ts'
+import { PE_SCORE_READBACK } from './score-readback.tsx'
+import type { ScoreReadbackHandle, ScoreReadbackOptions } from './score-readback-mirror.ts'
+
+const env = browserEnv()
+const services = createServices(env, (hub) => createStatePill(document, hub))
+const chrome = createChrome(env, document, services)
+publish('MHUB', { navigationToken: services.pairs.navigationToken, sheet: chrome.sheet })
+
+const hub: ScoreReadbackOptions['hub'] = {
+  getScores: (query) => readScores(services, query),
+  token: services.pairs.token,
+  draftScope: services.connection.destination,
+  connection: services.connection.now,
+}
+
+const projects = [
+  { item: 'run_50m_s', label: '50米', unit: '秒', spec: {} },
+  { item: 'standing_long_jump_cm', label: '跳远', unit: '厘米', spec: { precision: 0 } },
+  { item: 'sit_and_reach_cm', label: '坐位体前屈', unit: '厘米', spec: { negative: true } },
+  { item: 'vital_capacity_ml', label: '肺活量', unit: '毫升', spec: { precision: 0 } },
+  { item: 'situps_1min', label: '仰卧起坐', unit: '次', spec: { precision: 0 } },
+  { item: 'pull_up', label: '引体向上', unit: '次', spec: { precision: 0 } },
+  { item: 'run_800m_ms', label: '800米跑', unit: '秒', spec: { minuteSeconds: true } },
+]
+const DRAFT = 'workshop-draft'
+const query = new URLSearchParams(location.search)
+const current = { name: query.get('c') ?? '', id: query.get('cid') ?? '' }
+
+const config = await services.config.getConfig()
+const entries = PE_SCORE_ENTRY.classEntries(config)
+const students = (config.students ?? []).filter(({ classId }) => classId === current.id)
+const project = signal(projects[1])
+const text = signal(env.session.get(DRAFT) ?? '')
+const records = signal<ScoreListRecord[]>([])
+
+/** A class on its way through one project, as the recording pages show it. */
+function Page() {
+  const item = project.value
+  const chips = projects.map((one) => ({
+    label: one.label,
+    on: one === item,
+    onPress: () => {
+      project.value = one
+    },
+  }))
+  return (
+    <>
+      <PageHeader title="体质健康" back={{ href: './kit.html', label: '返回课堂' }}>
+        <StatePill id="m-state">{services.connection.now().label}</StatePill>
+      </PageHeader>
+      <main class="m-main">
+        <QueueBarPlace />
+        <div class="score-context m-block">
+          <SelectionBar
+            domain="fitness"
+            entries={entries}
+            current={current}
+            classHint="自选 · 初一项目"
+            guard={({ name }) => (text.peek() ? `请先保存当前成绩，再换到${name}` : '')}
+            projects={students.length ? { label: '体测项目，左右滑动查看更多', chips } : undefined}
+          />
+        </div>
+        {students.length && item ? (
+          <>
+            <Entry {...item} />
+            <Mirror {...item} />
+          </>
+        ) : (
+          <EmptyStateCard {...PE_SCORE_ENTRY.blockedSpec('no-class', { current, entries })} />
+        )}
+      </main>
+      <footer class="m-foot">
+        <span class="m-grow m-muted">本项目已录 {records.value.length} 人</span>
+      </footer>
+    </>
+  )
+}
+
+function Entry({ unit, spec }: (typeof projects)[number]) {
+  const student = students[records.value.length % students.length]
+  const save = () => {
+    const own = { studentUid: student?.student_uid, raw: text.value, unit, state: 'queued' as const }
+    records.value = [...records.value, own]
+    write('')
+  }
+  const read = (typed: string) =>
+    unit === '秒' ? PE_SCORE_INPUT.durationSeconds(typed) : `${typed} ${unit}`
+  const counts = { entered: records.value.length, remaining: students.length - records.value.length }
+  return (
+    <section class="m-block">
+      <div class="m-entry">
+        <p class="m-who">
+          <b>当前学生：{student?.name}</b>
+          <small>{summaryText(counts)}</small>
+        </p>
+        <ScoreKeypad
+          id="manual"
+          keypadId="fitness-keypad"
+          label="手动输入成绩"
+          value={text.value}
+          spec={{ ...spec, placeholder: `成绩（${unit}）` }}
+          parse={read}
+          revealSave="#lapbtn"
+          onInput={write}
+        />
+      </div>
+      <Button id="lapbtn" onPress={save}>
+        保存并下一位
+      </Button>
+    </section>
+  )
+}
+
+function Mirror({ item, label }: (typeof projects)[number]) {
+  const root = useRef<HTMLElement>(null)
+  const panel = useRef<ScoreReadbackHandle>(undefined)
+  useEffect(() => {
+    if (!root.current) return undefined
+    panel.current = PE_SCORE_READBACK.mount(root.current, {
+      hub,
+      watchTeacher: createTeacherContext(services),
+      context: {
+        domain: 'fitness',
+        classId: current.id,
+        batchId: 'fit-school',
+        project: item,
+        projectLabel: label,
+        students,
+        owner: config.owner,
+      },
+      records: () => records.value,
+    })
+    return panel.current.destroy
+  }, [item, label])
+  const count = records.value.length
+  useEffect(() => {
+    if (count) void panel.current?.refresh()
+  }, [count])
+  return <section id="score-readback-root" ref={root} />
+}
+
+function write(typed: string): void {
+  text.value = typed
+  env.session.set(DRAFT, typed)
+}
+
+/** The computer refuses a record: the page says so at its top. */
+function refuse(): void {
+  const receipt = {
+    qid: 'q-refused',
+    type: 'fitness',
+    state: 'failed',
+    reason: '学生不在名单',
+    ownerScope: services.scope.stored(),
+    destination: services.connection.destination(),
+    updatedAt: new Date().toISOString(),
+  }
+  env.local.set('pe-m-business-receipt:q-refused', JSON.stringify(receipt))
+  env.page.emit('pe-m-hub', { kind: 'receipt', n: 1 })
+}
+
+publish('workshop', { refuse })
+const page = document.getElementById('page')
+if (page) render(<Page />, page)
+chrome.mountChrome({ autoSend: false })
+PE_SCORE_INPUT.guardReturn(
+  () => text.value !== '',
+  () => env.session.get(DRAFT) === text.value,
+)

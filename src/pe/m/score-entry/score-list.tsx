@@ -1,0 +1,91 @@
+import { publish } from '../../../kit/publish.ts'
+import { Icon } from '../../../kit/ui/icon.tsx'
+import '../../../kit/ui/keypad.css'
+import { markup } from '../../../kit/ui/markup.ts'
+import { type RecordState, ScoreRow } from '../../../kit/ui/score-row.tsx'
+import { type ScoreListSummary, statusLabels, statusOf, summaryText } from './score-list-status.ts'
+
+/** One student's result, as a page lists it. */
+export interface ScoreListRecord {
+  studentUid?: string | undefined
+  name?: string | undefined
+  /** As entered. */
+  raw?: string | undefined
+  unit?: string | undefined
+  state?: RecordState | undefined
+  /** In place of the words of the state. */
+  statusText?: string | undefined
+  /** What can be done with it; the page listens for the presses. */
+  actions?: readonly ScoreListAction[] | undefined
+}
+
+export interface ScoreListAction {
+  act: string
+  /** Of the record or its message. */
+  recordId?: string | undefined
+  label?: string | undefined
+}
+
+export interface ScoreListProps {
+  /** In the order in which they are shown. */
+  records?: readonly ScoreListRecord[] | undefined
+  summary?: ScoreListSummary | undefined
+}
+
+/** The results of one project, folded away under their counts. */
+export const ScoreList = ({ records = [], summary }: ScoreListProps) => (
+  <details data-score-list="1">
+    <summary class="m-who">
+      <b>本项目成绩</b>
+      <span>
+        <Icon name="expand_more" />
+      </span>
+      <small>{summaryText(summary)}</small>
+    </summary>
+    <div class="m-lanes">
+      {records.map((record, at) => (
+        <Row key={record.studentUid ?? at} {...record} />
+      ))}
+      {records.length === 0 && <p class="m-muted">还没有登记成绩</p>}
+    </div>
+  </details>
+)
+
+function Row({
+  studentUid = '',
+  name = '',
+  raw = '',
+  unit,
+  state = 'unknown',
+  statusText,
+  actions,
+}: ScoreListRecord) {
+  const words = statusText || statusLabels[state === 'missing' ? 'unknown' : state] || statusLabels.unknown
+  return (
+    <ScoreRow uid={studentUid} name={name} result={raw} unit={unit} state={state} status={words}>
+      {actions?.length
+        ? actions.map(({ act, recordId = '', label }) => (
+            <button
+              key={`${act} ${recordId}`}
+              type="button"
+              class="m-btn ghost small"
+              data-act={act}
+              data-record-id={recordId}
+              data-student-uid={studentUid}
+            >
+              {label || '操作'}
+            </button>
+          ))
+        : undefined}
+    </ScoreRow>
+  )
+}
+
+/** The one vocabulary in which all score pages say where a score stands. */
+export const PE_SCORE_LIST = publish('PE_SCORE_LIST', {
+  statusOf,
+  statusLabels,
+  summaryText,
+  listHtml: (list: ScoreListProps) => markup(<ScoreList {...list} />),
+  esc: (value: unknown) => markup(String(value ?? '')),
+})

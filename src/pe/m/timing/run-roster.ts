@@ -1,0 +1,26 @@
+import { publish, published } from '../../../kit/publish.ts'
+import type { SheetSource } from './action-sheet.ts'
+import { volumeKeys } from './page-volume-keys.ts'
+import { mountRoster } from './run-roster-panel.tsx'
+import {
+  indexOfKey,
+  matchNumber,
+  nextOpen,
+  planTap,
+  scoreTimingTable,
+  sortStudents,
+} from './run-roster-rules.ts'
+
+const hub = () => published<SheetSource>('MHUB')
+
+/** Brings the times of a heat and its runners together. */
+export const PE_RUN_ROSTER = publish('PE_RUN_ROSTER', {
+  nextOpen,
+  indexOfKey,
+  planTap,
+  matchNumber,
+  sortStudents,
+  scoreTimingTable,
+  mount: mountRoster(hub),
+  volumeKeys,
+})
