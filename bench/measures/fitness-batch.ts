@@ -6,11 +6,10 @@ import type { CodeMeasure } from '../measure.ts'
 
 const STUDENTS = 2000
 
-/** A school's batch as an import leaves it: raw results, completed and totalled. */
+/** Reading, completing and totalling a school's batch as an import leaves it, against reading it alone. */
 const fitnessBatch: CodeMeasure = {
   of: `fitness batch of ${STUDENTS}`,
-  // Three times the reading for the scoring, and once for the reading that must come before it.
-  limit: { times: 4 },
+  limit: { times: 3 },
   prepare() {
     const text = JSON.stringify(Array.from({ length: STUDENTS }, (_, i) => student(i)))
     return {
@@ -56,6 +55,6 @@ function student(i: number): FitnessRecord {
     total: { single: {}, national: {}, city: {} },
     flags: [],
   }
-
+  record._scoreMeta = createScoreMeta(record, 'exact-file')
   return record
 }

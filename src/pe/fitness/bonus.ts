@@ -1,5 +1,5 @@
 import type { Derivation } from './derivation.ts'
-import { entriesOf, type ItemKey, type Sex } from './items.ts'
+import { type ItemKey, keysOf, type Sex } from './items.ts'
 import { fullLine100, type GradeTable } from './ladder-score.ts'
 
 /** What the bonus rules read of a student's items. */
@@ -30,12 +30,14 @@ export function nationalBonusParts(
   items: BonusItems,
 ): Partial<Record<ItemKey, number>> {
   const parts: Partial<Record<ItemKey, number>> = {}
-  for (const [item, { kind, thresholds }] of entriesOf(rules.jhBonus2014[sex])) {
+  const bonusRules = rules.jhBonus2014[sex]
+  for (const item of keysOf(bonusRules)) {
+    const rule = bonusRules[item]
     const raw = items[item]?.raw
     const line = fullLine100(table?.[item])
-    if (raw == null || line === null) continue
-    const excess = kind === 'time_s' ? Math.floor((line - raw) / 1000) : raw - line
-    const points = thresholds.filter((threshold) => threshold <= excess).length
+    if (!rule || raw == null || line === null) continue
+    const excess = rule.kind === 'time_s' ? Math.floor((line - raw) / 1000) : raw - line
+    const points = rule.thresholds.filter((threshold) => threshold <= excess).length
     if (points) parts[item] = points
   }
   return parts

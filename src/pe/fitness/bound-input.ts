@@ -43,8 +43,9 @@ export function readBoundInput(rule: FitnessRules, value: unknown): BoundTask {
   if (typeof grade !== 'number' || !Number.isInteger(grade) || grade < 1 || grade > 12) {
     throw new TypeError('invalid grade')
   }
-  if (state !== 'active' && state !== 'intermediate' && state !== 'exempt')
+  if (state !== 'active' && state !== 'intermediate' && state !== 'exempt') {
     throw new TypeError('invalid state')
+  }
   const change = Object.hasOwn(input, 'change') ? readChange(rule, gender, grade, input['change']) : null
   return { gender, grade, state, change, items: readItems(rule, input['items']) }
 }
@@ -69,8 +70,9 @@ function readItems(rule: FitnessRules, value: unknown): Partial<Record<ItemKey, 
   if (!isPlainObject(value)) throw new TypeError('input.items must be an object')
   const items: Partial<Record<string, BoundItem>> = {}
   for (const name of Reflect.ownKeys(value)) {
-    if (typeof name !== 'string' || !Object.hasOwn(rule.units, name))
+    if (typeof name !== 'string' || !Object.hasOwn(rule.units, name)) {
       throw new TypeError('unknown score item')
+    }
     if (!isDataMember(value, name)) throw new TypeError('score items must be enumerable data properties')
     const label = `input.items.${name}`
     const fields = fieldsOf(value[name], label, ['raw', 'score'], ['raw', 'score'])

@@ -59,8 +59,13 @@ export function scoreOnLadder(ladder: Ladder, raw: number, rules: LadderRules): 
 
 /** The threshold of the 100-point row, or null: the easiest one by the direction in which the ladder is written. */
 export function fullLine100(ladder: Ladder | null | undefined): number | null {
-  const full = ladder?.filter(([, score]) => score === 100).map(([threshold]) => threshold) ?? []
-  if (!ladder || !full.length) return null
-  const falling = (ladder[0]?.[0] ?? 0) > (ladder.at(-1)?.[0] ?? 0)
-  return falling ? Math.min(...full) : Math.max(...full)
+  const first = ladder?.[0]
+  const last = ladder?.at(-1)
+  if (!first || !last) return null
+  const direction = first[0] > last[0] ? -1 : 1
+  let line: number | null = null
+  for (const row of ladder ?? []) {
+    if (row[1] === 100 && (line === null || (row[0] - line) * direction > 0)) line = row[0]
+  }
+  return line
 }

@@ -55,7 +55,7 @@ export function lookupNationalDiffs(stored?: StoredTables | null): NationalTable
     for (const [grade, table] of Object.entries(stored?.[gender] ?? {})) {
       for (const [item, file] of entriesOf(table)) {
         const national = isNational(item) ? PE_LOOKUP.tables[gender][Number(grade)]?.[item] : undefined
-        if (!national || !file.length) continue
+        if (!national || !file?.length) continue
         const found = probes(national, file)
           .map((raw) => ({ raw, file: points(file, raw), national: points(national, raw) }))
           .filter((probe) => probe.file !== probe.national)

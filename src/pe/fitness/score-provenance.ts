@@ -40,7 +40,6 @@ const BRANCHES: readonly {
 
 const INVALID = 'FITNESS_SCORE_META_INVALID'
 const UUID4 = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
-
 const WORDS: ReadonlySet<unknown> = new Set([...Object.values(GRADE_MAP), ...Object.values(BMI_MAP)])
 
 /**

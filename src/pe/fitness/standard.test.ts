@@ -3,11 +3,30 @@ import { FitCore } from './fitness-core.ts'
 import { PE_DERIVE } from './fitness-derive-data.ts'
 import { PE_LOOKUP } from './fitness-lookup-data.ts'
 import type { Ladder } from './ladder-score.ts'
+import type { FitnessRecord } from './record.ts'
 
 const boys = PE_LOOKUP.tables[1]
 const CITY = {
   1: { 2: { situps_1min: [[20, 60]] }, 3: { vital_capacity_ml: [], football_dribble_20m_s: [[9, 60]] } },
 } as const
+
+const before: FitnessRecord = {
+  match: { name: '李明' },
+  items: {
+    bmi: { value: 21, grade: '肥胖', score: 60 },
+    run_50m_s: { raw: 10, score: 90 },
+    rope_skip_1min: { score: 70 },
+  },
+}
+const after: FitnessRecord = {
+  match: { name: '李明' },
+  items: {
+    bmi: { raw: 19.8, grade: '超重', score: 80 },
+    run_50m_s: { score: 80 },
+    rope_skip_1min: { score: 75 },
+  },
+}
+const rows = [{ _voidedAt: '2026-09-01T00:00:00.000Z' }, {}]
 
 type Case = readonly [of: string, result: () => unknown, expected: unknown]
 
@@ -141,6 +160,48 @@ const rules: Readonly<Record<string, readonly Case[]>> = {
       { n: 5, min: 1, max: 4, q1: 2, med: 3, q3: 4, outliers: [100] },
     ],
     ['too few values', () => FitCore.boxStats([1, 2, 3]), null],
+    [
+      'how far the stations are',
+      () => FitCore.stationProgress([before, { items: {} }], { 1: ['run_50m_s', 'pull_up'] }),
+      { run_50m_s: 0.5, pull_up: 0 },
+    ],
+    [
+      'what drove a change',
+      () => FitCore.itemDeltaContribution([{ from: before, to: after }]),
+      [
+        { key: 'run_50m_s', delta: -10, n: 1 },
+        { key: 'rope_skip_1min', delta: 5, n: 1 },
+      ],
+    ],
+    [
+      'what became of the obese',
+      () => FitCore.obeseCohort([{ from: before, to: after, delta: -2 }]),
+      {
+        ...{ n: 1, stillFat: 0, toOver: 1, toNormal: 0, bmiAvg: -1.2, scoreAvg: -2, worse: 1 },
+        list: [{ name: '李明', cls: '', bmiFrom: 21, bmiTo: 19.8, gradeTo: '超重', delta: -2 }],
+      },
+    ],
+    [
+      'physical qualities',
+      () => FitCore.dimsOf(before).map(({ dim, score }) => [dim, score]),
+      [
+        ['speed', 90],
+        ['agility', 70],
+      ],
+    ],
+  ],
+  'a new result among those of the batch': [
+    ['between two', () => judge(8, 10.5), { score: 95, grade: '优', beyond: false }],
+    ['faster than all', () => judge(8, 9), { score: 100, grade: '优', beyond: true }],
+    ['too few to tell', () => judge(7, 10.5), null],
+  ],
+  'rows of a file': [
+    [
+      'statistics among students',
+      () => FitCore.splitStatRows([before, { match: { name: '平均 分' } }]).keep,
+      [before],
+    ],
+    ['voided once', () => [FitCore.markVoided(rows, () => true), FitCore.visibleRows(rows)], [1, []]],
   ],
 }
 
@@ -162,6 +223,13 @@ function national(grade: number, pullUps: number, run: number) {
 
 function next(item: 'run_50m_s' | 'rope_skip_1min', raw: number, score: number) {
   return FitCore.gapToNext(item, raw, score, null, 1, 1)?.text
+}
+
+function judge(students: number, raw: number) {
+  const records = Array.from({ length: students }, (_, i) => ({
+    items: { run_50m_s: { raw: 10 + i, score: 100 - 10 * i } },
+  }))
+  return FitCore.judgeByMap(FitCore.fitItemScoreMap(records, 'run_50m_s'), raw)
 }
 
 function special(today: string) {

@@ -16,7 +16,7 @@ import { PE_SCORE_ENTRY, SelectionBar } from './score-entry.tsx'
 import { EmptyStateCard } from './score-entry-card.tsx'
 import { PE_SCORE_INPUT } from './score-input.ts'
 import { ScoreKeypad } from './score-keypad.tsx'
-import type { ScoreListRecord } from './score-list.tsx'
+import { PE_SCORE_LIST, type ScoreListRecord } from './score-list.tsx'
 import { summaryText } from './score-list-status.ts'
 import { PE_SCORE_READBACK } from './score-readback.tsx'
 import type { ScoreReadbackHandle, ScoreReadbackOptions } from './score-readback-mirror.ts'
@@ -43,6 +43,7 @@ const projects = [
   { item: 'run_800m_ms', label: '800米跑', unit: '秒', spec: { minuteSeconds: true } },
 ]
 const DRAFT = 'workshop-draft'
+const BATCH = 'fit-school'
 const query = new URLSearchParams(location.search)
 const current = { name: query.get('c') ?? '', id: query.get('cid') ?? '' }
 
@@ -51,7 +52,7 @@ const entries = PE_SCORE_ENTRY.classEntries(config)
 const students = (config.students ?? []).filter(({ classId }) => classId === current.id)
 const project = signal(projects[1])
 const text = signal(env.session.get(DRAFT) ?? '')
-const records = signal<ScoreListRecord[]>([])
+const saved = signal<{ qid: string; studentUid: string; raw: string; unit: string }[]>([])
 
 /** A class on its way through one project, as the recording pages show it. */
 function Page() {
@@ -90,22 +91,28 @@ function Page() {
         )}
       </main>
       <footer class="m-foot">
-        <span class="m-grow m-muted">本项目已录 {records.value.length} 人</span>
+        <span class="m-grow m-muted">本项目已录 {saved.value.length} 人</span>
       </footer>
     </>
   )
 }
 
-function Entry({ unit, spec }: (typeof projects)[number]) {
-  const student = students[records.value.length % students.length]
-  const save = () => {
-    const own = { studentUid: student?.student_uid, raw: text.value, unit, state: 'queued' as const }
-    records.value = [...records.value, own]
+function Entry({ item, unit, spec }: (typeof projects)[number]) {
+  const student = students[saved.value.length % students.length]
+  const save = async () => {
+    if (!student || !text.value) return
+    const raw = text.value
+    const { student_uid: studentUid, name } = student
+    const { qid = '' } = await services.submission.submit('fitness', {
+      batch_id: BATCH,
+      classId: current.id,
+      records: [{ student_uid: studentUid, name, items: { [item]: { raw: Number(raw) } } }],
+    })
+    saved.value = [...saved.value, { qid, studentUid, raw, unit }]
     write('')
   }
-  const read = (typed: string) =>
-    unit === '秒' ? PE_SCORE_INPUT.durationSeconds(typed) : `${typed} ${unit}`
-  const counts = { entered: records.value.length, remaining: students.length - records.value.length }
+  const read = (typed: string) => (unit === '秒' ? PE_SCORE_INPUT.durationSeconds(typed) : `${typed} ${unit}`)
+  const counts = { entered: saved.value.length, remaining: students.length - saved.value.length }
   return (
     <section class="m-block">
       <div class="m-entry">
@@ -142,17 +149,17 @@ function Mirror({ item, label }: (typeof projects)[number]) {
       context: {
         domain: 'fitness',
         classId: current.id,
-        batchId: 'fit-school',
+        batchId: BATCH,
         project: item,
         projectLabel: label,
         students,
         owner: config.owner,
       },
-      records: () => records.value,
+      records: () => saved.value.map(standing),
     })
     return panel.current.destroy
   }, [item, label])
-  const count = records.value.length
+  const count = saved.value.length
   useEffect(() => {
     if (count) void panel.current?.refresh()
   }, [count])
@@ -164,25 +171,19 @@ function write(typed: string): void {
   env.session.set(DRAFT, typed)
 }
 
-/** The computer refuses a record: the page says so at its top. */
-function refuse(): void {
-  const receipt = {
-    qid: 'q-refused',
-    type: 'fitness',
-    state: 'failed',
-    reason: '学生不在名单',
-    ownerScope: services.scope.stored(),
+function standing({ qid, ...record }: (typeof saved.value)[number]): ScoreListRecord {
+  const state = PE_SCORE_LIST.statusOf({
+    receipt: services.receipts.get(qid),
+    queued: services.outbox.isStored(qid),
     destination: services.connection.destination(),
-    updatedAt: new Date().toISOString(),
-  }
-  env.local.set('pe-m-business-receipt:q-refused', JSON.stringify(receipt))
-  env.page.emit('pe-m-hub', { kind: 'receipt', n: 1 })
+  })
+  return { ...record, state }
 }
 
-publish('workshop', { refuse })
+publish('workshop', { askForReceipts: () => services.refresh.refreshKnown() })
 const page = document.getElementById('page')
 if (page) render(<Page />, page)
-chrome.mountChrome({ autoSend: false })
+chrome.mountChrome()
 PE_SCORE_INPUT.guardReturn(
   () => text.value !== '',
   () => env.session.get(DRAFT) === text.value,

@@ -3,7 +3,6 @@ import type { Stop } from '../../../kit/env/env.ts'
 export interface Stillness {
   /** Makes a change to the page, under which the element keeps its place on the screen. */
   during(change: () => void): void
-  /** Lets everything on the page return to where it would be. */
   stop: Stop
 }
 
@@ -12,57 +11,52 @@ export interface Stillness {
  * else, whatever comes and goes above it: a key that moves between two presses types the wrong digit.
  */
 export function keepStill(element: HTMLElement): Stillness {
-  const { body } = document
+  /** Where the element has to stay while a teacher types. */
   let place: number | undefined
   let gap = 0
 
-  /** Distance from the start of the page: scrolling does not change it, so nobody's scrolling is undone. */
-  const placeNow = () =>
-    element.getClientRects().length ? element.getBoundingClientRect().top + scrollY : undefined
+  const placeNow = () => (element.getClientRects().length ? element.getBoundingClientRect().top : undefined)
 
   function setGap(size: number): void {
     gap = size
     blockOf(element).style.marginBlockStart = size ? `${size}px` : ''
   }
 
-  function putBack(before: number | undefined): void {
-    const shift = () => (placeNow() ?? 0) - (before ?? 0)
-    if (before === undefined || placeNow() === undefined || shift() === 0) return
+  function putBack(to: number | undefined): void {
+    const tooLow = () => (to === undefined ? 0 : (placeNow() ?? to) - to)
+    if (!tooLow()) return
     // What an earlier change left open is filled first.
-    if (gap) setGap(Math.max(0, gap - Math.max(0, shift())))
-    const by = Math.ceil(shift())
+    if (gap && tooLow() > 0) setGap(Math.max(0, gap - tooLow()))
+    const by = Math.ceil(tooLow())
     makeRoom(by)
-    const from = scrollY
     scrollBy(0, by)
-    // At the top of the page nothing can be scrolled back, and no page scrolls by parts of a pixel.
-    const rest = scrollY - from - shift()
-    if (rest > 0) setGap(gap + rest)
+    // At its top the page cannot be scrolled back any more, and no page scrolls by parts of a pixel.
+    if (tooLow() < 0) setGap(gap - tooLow())
   }
 
-  const changes = new MutationObserver(() => {
-    putBack(place)
-    place = placeNow()
-  })
+  const changes = new MutationObserver(() => putBack(place))
+  const follow = () => {
+    if (place !== undefined) place = placeNow()
+  }
   const onTouch = ({ target }: Event) => {
     changes.disconnect()
-    place = undefined
-    if (!element.contains(target as Node)) return
-    place = placeNow()
-    changes.observe(body, { subtree: true, childList: true, characterData: true, attributes: true })
+    place = element.contains(target as Node) ? placeNow() : undefined
+    if (place === undefined) return
+    changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
   }
   document.addEventListener('pointerdown', onTouch, true)
+  document.addEventListener('scroll', follow, { passive: true })
 
   return {
     during(change) {
       const before = placeNow()
       change()
       putBack(before)
-      changes.takeRecords()
-      if (place !== undefined) place = placeNow()
     },
     stop() {
       changes.disconnect()
       document.removeEventListener('pointerdown', onTouch, true)
+      document.removeEventListener('scroll', follow)
       setGap(0)
     },
   }

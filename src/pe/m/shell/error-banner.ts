@@ -4,10 +4,15 @@ import type { Stop } from '../../../kit/env/env.ts'
 type PageError = Partial<Pick<ErrorEvent, 'message' | 'filename' | 'lineno'>>
 
 /** What went wrong and where, short enough for a photo sent to whoever can mend it. */
-export function errorLine({ message = '', filename = '', lineno }: PageError): string {
+export function errorLine(error: PageError): string {
+  return `JS: ${error.message ?? ''} ${errorPlace(error)}`
+}
+
+/** Where it went wrong, such as `@rollcall.js:12`. */
+export function errorPlace({ filename = '', lineno }: Omit<PageError, 'message'>): string {
   // The address of the page itself may end in the pairing code: only the file's name is shown.
   const [path = ''] = filename.split(/[?#]/)
-  return `JS: ${message} @${path.slice(path.lastIndexOf('/') + 1)}:${lineno || '?'}`
+  return `@${path.slice(path.lastIndexOf('/') + 1)}:${lineno || '?'}`
 }
 
 /**

@@ -26,25 +26,19 @@ export interface FormDrafts {
   clear(kind: string, id?: string, scope?: string): void
 }
 
-export const DRAFT_PREFIX = 'pe-m-form-draft:'
+const DRAFT_PREFIX = 'pe-m-form-draft:'
 /** Where texts go that no page can read and that may still be somebody's work. */
 const UNREADABLE_PREFIX = 'pe-m-form-draft-unreadable:'
 
-type Deps = Pick<Env, 'clock' | 'local' | 'page'>
-
-/**
- * Drafts of different teachers, schools and computers never meet: the hub's form scope is part of each key.
- * `hub` is asked on every call; a page without one has its class in the address.
- */
+/** Drafts of different teachers, schools and computers never meet: the hub's form scope is part of each key. */
 export function createFormDrafts(
-  { clock, local, page }: Deps,
-  hub: () => Pick<MHub, 'formScope'> | undefined,
+  { clock, local }: Pick<Env, 'clock' | 'local'>,
+  hub: Pick<MHub, 'formScope'>,
 ): FormDrafts {
   /** Drafts that this page has seen to be readable, or has put aside: looking again would cost every save. */
   const checked = new Set<string>()
-  const ownScope = () => hub()?.formScope() ?? page.address().searchParams.get('c')
 
-  function keyOf(kind: string, id?: string, scope: string | null = ownScope()): string {
+  function keyOf(kind: string, id?: string, scope = hub.formScope()): string {
     if (!scope) throw new Error('表单作用域无效')
     return `${DRAFT_PREFIX}${kind}:${scope}:${id || 'default'}`
   }

@@ -6,7 +6,7 @@ import { createFormDrafts } from './form-drafts-store.ts'
 const MINE = '["[\\"a1\\",\\"s1\\"]","local"]'
 const KEY = `pe-m-form-draft:class:${MINE}:class:初一(3)班`
 
-const draftsOf = ({ env }: TestTab, formScope = () => MINE) => createFormDrafts(env, () => ({ formScope }))
+const draftsOf = ({ env }: TestTab, formScope = () => MINE) => createFormDrafts(env, { formScope })
 const failing = (flags: object = {}) => {
   throw new HubError('not now', flags)
 }
@@ -56,9 +56,12 @@ test('a full phone refuses the new draft and keeps the earlier one', () => {
 
 test('a storage that only pretends to store is found out', () => {
   const { env } = testPhone().openTab()
-  const drafts = createFormDrafts({ ...env, local: { ...env.local, set: () => {} } }, () => ({
-    formScope: () => MINE,
-  }))
+  const drafts = createFormDrafts(
+    { ...env, local: { ...env.local, set: () => {} } },
+    {
+      formScope: () => MINE,
+    },
+  )
   expect(() => drafts.write('todo', '', {})).toThrow('草稿保存后读取失败')
 })
 

@@ -24,6 +24,8 @@ export interface Moves {
   back(fallback?: string, linkTapped?: boolean): void
   tab(panel: string): void
   home(render: TabRenderer, initialTab: string): void
+  /** Has the home page change to a panel, as a tap on its tab does. */
+  show(panel: string): void
   /** A step back is under way: nothing else moves until the page has changed. */
   moving(): boolean
 }
@@ -92,6 +94,7 @@ export function createMoves({ clock, page, history, trail, front }: Deps): Moves
       }
       renderer(panel, true)
     },
+    show: (panel) => render?.(panel),
     moving: () => step !== undefined,
   }
 }

@@ -33,8 +33,8 @@ export const PE_M_NAV = startNavigation()
 function startNavigation(): Navigation | undefined {
   const env = browserEnv()
   const { page } = env
-  const fromApp = () => pageAddress(document.referrer, page.address()) !== undefined
-  if (!pageAddress(page.address().href, page.address())) return undefined
+  const isOurs = (address: string) => pageAddress(address, page.address()) !== undefined
+  if (!isOurs(page.address().href)) return undefined
 
   const trail = createTrail(env, browserHistory)
   trail.arrive()
@@ -47,22 +47,20 @@ function startNavigation(): Navigation | undefined {
   })
   const motion = createPanelMotion()
   let swiping = false
-  let show: TabRenderer = () => {}
 
   const navigation = publish<Navigation>('PE_M_NAV', {
     back: (fallback) => moves.back(fallback),
     forward: trail.forward,
     tab: moves.tab,
     home(render, initialTab) {
-      show = render
-      if (!swiping) watchSwipes({ page, motion, busy: moves.moving, change: (panel) => show(panel) })
+      if (!swiping) watchSwipes({ page, motion, busy: moves.moving, change: moves.show })
       swiping = true
       moves.home(render, initialTab)
     },
     transition: motion.enter,
   })
   followLinks({ forward: trail.forward, back: (address) => moves.back(address, true) })
-  page.on('pageshow', ({ restored }) => fadeIn(fromApp(), restored))
+  page.on('pageshow', ({ restored }) => fadeIn(isOurs(document.referrer), restored))
   followScroll(page)
   page.emit('pe-m-navigation-ready')
   followBackKey(env, () => moves.back())

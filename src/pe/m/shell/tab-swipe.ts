@@ -97,6 +97,8 @@ export function watchSwipes({ page, motion, busy, change }: Deps): void {
     motion.settle()
   }
 
+  // Browsers that take a swipe for a step in their history would leave the page on top of changing the tab.
+  document.documentElement.style.overscrollBehaviorX = 'none'
   document.addEventListener('touchstart', begin, { passive: true })
   document.addEventListener('touchmove', follow, { passive: true })
   document.addEventListener('touchend', end, { passive: false })

@@ -125,9 +125,8 @@ function Face({
         <h2 class="m-grow">一分钟跳绳口令</h2>
         <span role="status">{phaseTexts[phase]}</span>
       </div>
-      <p class="m-num rope-cue-time">{time}</p>
-      <p class="rope-cue-message">{message}</p>
-      <div class="rope-cue-actions">
+      <div class="rope-cue-stage">
+        <p class="m-num">{time}</p>
         {phase === 'ready' && (
           <button
             type="button"
@@ -139,14 +138,17 @@ function Face({
           </button>
         )}
         {phase === 'manual' && <Button onPress={controller.manualStart}>教师开始</Button>}
+      </div>
+      <p class="rope-cue-message">{message}</p>
+      <div class="rope-cue-actions">
+        <Button look="ghost" onPress={controller.reset}>
+          重来
+        </Button>
         {canStop && (
           <Button look="ghost" onPress={controller.stop}>
             停止
           </Button>
         )}
-        <Button look="ghost" onPress={controller.reset}>
-          重来
-        </Button>
       </div>
       <p class="m-muted">本组共用口令 · 次数请手工填写</p>
     </>

@@ -46,7 +46,9 @@ function LapRow({ at, current, adapter, session, heat }: RosterProps & { at: num
     <li class={current ? 'm-now' : undefined}>
       <span>第{at + 1}名</span>
       <span class="m-num">{text}</span>
-      <span class="m-grow">{owner ? `${owner.no} ${owner.name}` : key ? '已绑' : open}</span>
+      <span class="m-grow">
+        {owner && <small>{owner.no}</small>} {owner ? owner.name : key ? '已绑' : open}
+      </span>
       {key && <ScoreBadge score={adapter.score?.(at, key)} />}
       {!key && free && (
         <Chip chosen={current} onPress={() => session.choose(at)}>

@@ -27,12 +27,14 @@ function Student({ student, adapter, session, heat }: RosterProps & { student: S
         {isBound ? <i class="m-face m-num">{lap + 1}</i> : <Avatar name={name} />}
         <b>{name}</b>
         <small>
-          <span class="m-num">{no}</span> {status}
-          {isBound && (
+          {isBound ? (
             <>
-              {' '}
-              <span class="m-num">{heat.laps[lap]?.text}</span>{' '}
+              {status} <span class="m-num">{heat.laps[lap]?.text}</span>{' '}
               <ScoreBadge score={adapter.score?.(lap, key)} />
+            </>
+          ) : (
+            <>
+              <span class="m-num">{no}</span> {status}
             </>
           )}
         </small>

@@ -1,6 +1,5 @@
 /** The longer side of what is searched: enough for a code that fills a tenth of the picture. */
 const LONGEST_SIDE = 960
-const SEARCH_MS = 150
 
 let surface: HTMLCanvasElement | undefined
 
@@ -21,7 +20,7 @@ export async function readQr(
   context.drawImage(picture, 0, 0, surface.width, surface.height)
   const pixels = context.getImageData(0, 0, surface.width, surface.height)
   try {
-    return decodeQR(pixels, { format: 'RGBA', timeLimit: SEARCH_MS })
+    return decodeQR(pixels)
   } catch {
     return undefined
   }

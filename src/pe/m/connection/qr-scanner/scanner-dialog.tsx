@@ -49,9 +49,9 @@ export function ScannerDialog(props: ScannerDialogProps) {
         }}
       />
       <p class="m-muted">识别后核对电脑地址，再点击“连接这台电脑”。</p>
-      <Button look="ghost" onPress={onCancel}>
+      <button type="button" class="m-btn ghost" aria-label="关闭扫码" onClick={onCancel}>
         关闭
-      </Button>
+      </button>
     </Dialog>
   )
 }

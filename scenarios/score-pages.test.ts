@@ -1,0 +1,147 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { PE_SCORE_ENTRY as ScoreEntry } from '../src/pe/m/score-entry/score-entry.tsx'
+import type { PE_SCORE_INPUT as ScoreInput } from '../src/pe/m/score-entry/score-input.ts'
+import { fingersOn, middleOf } from './support/fingers.ts'
+import { openPhone } from './support/phone.ts'
+
+declare const PE_SCORE_ENTRY: typeof ScoreEntry
+declare const PE_SCORE_INPUT: typeof ScoreInput
+declare const workshop: { askForReceipts(): Promise<unknown> }
+
+const CLASS = 'kit-score-pages.html?c=五年级3班&cid=c503'
+
+async function openEntry(address = CLASS) {
+  const phone = await openPhone({ as: 'browser' })
+  await phone.open(address)
+  await phone.page.locator('#manual').waitFor()
+  return { phone, page: phone.page, field: phone.page.locator('#manual') }
+}
+
+/** Where the key stands on the screen after everything has been drawn. */
+const topOf = (page: Page, key: string) =>
+  page.evaluate(async (name) => {
+    await new Promise(requestAnimationFrame)
+    return document.querySelector(`[data-key="${name}"]`)?.getBoundingClientRect().top
+  }, key)
+
+test('the keys keep their place under the fingers, whatever comes and goes above them', async () => {
+  const { phone, page, field } = await openEntry()
+  const { control } = phone.computer
+  control.commitAfter(null)
+  await page.locator('[data-key="9"]').tap()
+  await page.locator('#lapbtn').tap()
+  await expect.poll(() => phone.computer.received().length).toBe(1)
+  const qid = phone.computer.received()[0]?.qid ?? ''
+  const fingers = await fingersOn(page)
+  const [five, before] = [await middleOf(page, '[data-key="5"]'), await topOf(page, '5')]
+  const underFinger = async (happens: () => unknown, bar: 'visible' | 'hidden') => {
+    await fingers.down(1, five)
+    expect(await topOf(page, '5')).toBe(before)
+    await happens()
+    await page.evaluate(() => workshop.askForReceipts())
+    await page.locator('#m-queuebar').waitFor({ state: bar })
+    expect(await topOf(page, '5')).toBe(before)
+    await fingers.up(1)
+  }
+
+  await underFinger(() => control.refuse(qid), 'visible')
+  await underFinger(() => control.accept(qid), 'hidden')
+  await page.locator('[data-key="⌫"]').tap()
+  expect(await field.inputValue()).toBe('5')
+  expect(await topOf(page, '5')).toBe(before)
+})
+
+test('a preview line of its own moves no key either', async () => {
+  const { page } = await openEntry()
+  await page.evaluate(() => {
+    const block = document.createElement('section')
+    block.innerHTML = '<input id="own"><div id="keys"><button data-key="A">A</button></div>'
+    document.querySelector('main')?.prepend(block)
+    const [field, keypad] = [block.querySelector('input'), block.querySelector('div')]
+    if (field)
+      PE_SCORE_INPUT.mount(field, keypad, { parse: (text) => `读作 ${text}`, readOnlyOnTouch: false })
+  })
+  const before = await topOf(page, 'A')
+  await page.locator('#own').fill('7')
+  await page.getByText('读作 7').waitFor()
+  expect(await topOf(page, 'A')).toBe(before)
+  await page.locator('#own').fill('')
+  expect(await topOf(page, 'A')).toBe(before)
+})
+
+test('a class is chosen, and another one only when nothing is lost', async () => {
+  const phone = await openPhone({ as: 'browser' })
+  const { page } = phone
+  await phone.open('kit-score-pages.html?task=T1&lesson=L')
+  await page.getByRole('button', { name: '去选班级' }).tap()
+  await page.getByRole('button', { name: '五年级3班（45）' }).tap()
+  await page.locator('#manual').waitFor()
+  const { searchParams } = new URL(page.url())
+  expect([...searchParams.keys()]).toEqual(['c', 'cid', 't', 'lesson'])
+  expect(await page.evaluate(() => sessionStorage.getItem('pe-m-selected-class'))).toBe('五年级3班')
+
+  await page.locator('[data-key="7"]').tap()
+  await page.locator('#se-class-btn').tap()
+  await page.locator('.se-class-opt', { hasText: '七年级2班' }).tap()
+  await page.getByText('请先保存当前成绩，再换到七年级2班').waitFor()
+  expect(await page.locator('#se-class-list').isVisible()).toBe(true)
+  await page.locator('.se-class-opt.on').tap()
+  expect(await page.locator('#se-class-list').isVisible()).toBe(false)
+  expect(new URL(page.url()).searchParams.get('c')).toBe('五年级3班')
+})
+
+test('the way back keeps input only when the phone holds it', async () => {
+  const { page } = await openEntry()
+  const back = page.locator('.m-back')
+  const sheet = page.getByRole('dialog', { name: '还有输入尚未登记为成绩' })
+  const keep = sheet.getByRole('button', { name: '保留草稿并返回课堂' })
+  const alerts: string[] = []
+  page.on('dialog', (dialog) => {
+    alerts.push(dialog.message())
+    void dialog.accept()
+  })
+  await page.locator('[data-key="7"]').tap()
+
+  await back.tap()
+  await sheet.getByRole('button', { name: '取消' }).tap()
+  await expect.poll(() => sheet.count()).toBe(0)
+  await page.evaluate(() => sessionStorage.setItem('workshop-draft', '8'))
+  await back.tap()
+  await keep.tap()
+  await expect.poll(() => alerts).toEqual(['未能核对手机草稿，已留在本页。请先核对并保存成绩。'])
+  await page.locator('[data-key="0"]').tap()
+  await back.tap()
+  await keep.tap()
+  await page.waitForURL('**/kit.html')
+})
+
+test('the bar shows the buttons that a page keeps hidden, and presses them', async () => {
+  const { page } = await openEntry()
+  await page.evaluate(() => {
+    const scope = document.createElement('main')
+    scope.id = 'own'
+    const bar = PE_SCORE_ENTRY.barHtml({
+      domain: 'final',
+      entries: [],
+      current: { name: '<b>一班</b>', id: '' },
+      projects: { id: 'own-rail' },
+    })
+    scope.innerHTML = `${bar}<div id="bank" hidden><button class="m-chip on" data-i="0">跳绳</button><button class="m-chip" data-i="1">50米</button></div>`
+    document.body.prepend(scope)
+    const bank = scope.querySelector('#bank')
+    bank?.addEventListener('click', ({ target }) => {
+      for (const button of bank.children) button.classList.toggle('on', button === target)
+    })
+    PE_SCORE_ENTRY.mount(scope, { entries: [], current: { name: '', id: '' } })
+    PE_SCORE_ENTRY.mirror(bank, scope.querySelector('#own-rail'))
+  })
+  const chips = page.locator('#own .se-chip')
+  expect(await chips.allTextContents()).toEqual(['跳绳', '50米'])
+  expect(await page.locator('#own #se-class-btn b').textContent()).toBe('<b>一班</b>')
+  await chips.last().tap()
+  await expect.poll(() => page.locator('#own .se-chip.on').allTextContents()).toEqual(['50米'])
+  expect(await page.locator('#own .se-bar').getAttribute('data-se-step')).toBe('entry')
+  await page.evaluate(() => document.querySelector('#bank')?.replaceChildren())
+  await expect.poll(() => page.locator('#own-rail').isVisible()).toBe(false)
+})

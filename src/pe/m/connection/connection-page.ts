@@ -1,0 +1,303 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env, Stop } from '../../../kit/env/env.ts'
+import { errorFlags, errorText, HubError } from '../hub/hub-error.ts'
+import { pairingAddress } from '../hub/link/pair-address.ts'
+import { OWNER_REFUSAL } from '../hub/owner-scope.ts'
+import type { HubConfig, PairOperation } from '../hub/records.ts'
+import type { LocalTransfer } from '../hub/transfer/transfer-envelope.ts'
+import { createMessages, type Messages } from './messages.ts'
+import { createMyRecords, type RecordsParts } from './my-records.ts'
+import { createPairPanel, type OpenScanner, type PairPanel } from './pair-panel.ts'
+import { collectRecords, countRecords } from './records/record-rows.ts'
+import {
+  CHECKING,
+  isPaired,
+  type PageView,
+  pairedText,
+  recordsText,
+  rosterLines,
+  statusCard,
+  UNPROVEN,
+  UNREAD,
+} from './state.ts'
+import { createTeacher } from './teacher.ts'
+import { createTransfers, type Transfers } from './transfers/create-transfers.ts'
+
+/** What is under way. Another step of the connection waits until it has ended. */
+export type Work = 'refresh' | 'resume' | 'search' | 'connect'
+
+export interface ConnectionPage {
+  readonly view: ReadonlySignal<PageView>
+  readonly work: ReadonlySignal<Work | undefined>
+  readonly message: Messages['shown']
+  readonly panel: PairPanel
+  readonly transfers: Transfers
+  /** Does what the page was opened for. */
+  start(): Promise<void>
+  reconnect(): Promise<void>
+  refreshRoster(): Promise<void>
+  /** Pairs with the computer whose address stands in the panel. */
+  connect(): Promise<void>
+  openClasses(): void
+  openRecords(): void
+}
+
+export interface PageParts extends Omit<RecordsParts, 'qid'> {
+  env: Pick<Env, 'page' | 'clock' | 'app'>
+  openScanner: OpenScanner
+  pack: LocalTransfer['createBatches']
+  ask(question: string): Promise<boolean>
+}
+
+export function createConnectionPage(parts: PageParts): ConnectionPage {
+  const { env, hub, watchTeacher } = parts
+  const { page } = env
+  const qid = page.address().searchParams.get('qid') ?? ''
+  const view = signal(UNREAD)
+  const work = signal<Work>()
+  const messages = createMessages()
+  const teacher = createTeacher(hub, watchTeacher)
+  const panel = createPairPanel(parts.openScanner, messages)
+  const records = createMyRecords({ ...parts, qid })
+  const transfers = createTransfers({ ...parts, teacher, messages, repaint: () => paint() })
+
+  /** It is proven whose the records on this phone are, and for which computer: they may be shown. */
+  let proven = false
+  /** The first word on the computer is still awaited. */
+  let reading = true
+  let chromeMounted = false
+  let configsHeard = 0
+  let phoneRoster: HubConfig | null = null
+  let repaint: Stop | undefined
+
+  const openedFor = (purpose: string) => page.address().hash === purpose
+  const isConnected = () => hub.connection().mode === 'connected'
+
+  const hide = (error: unknown) => {
+    proven = false
+    records.stop()
+    transfers.hide()
+    view.value = {
+      ...view.value,
+      card: UNPROVEN,
+      roster: { ...view.value.roster, note: '名单归属尚未核对，原手机资料仍保留。请重新连接后刷新。' },
+      records: '原件尚未核对',
+      mustResume: errorFlags(error).storageBootstrapRequired === true,
+    }
+    messages.unreached(errorText(error, '原电脑资料暂不能核对，请重新扫码；原件仍保留'))
+  }
+
+  const read = (given: HubConfig | undefined) => {
+    const connection = hub.connection()
+    const paired = isPaired(connection, hub.computerAddress())
+    if (given) phoneRoster = given.__local ? given : null
+    const config = given ?? hub.cachedConfig() ?? phoneRoster
+    const queue = hub.queueSummary()
+    const rows = collectRecords({ ...hub, queueSummary: () => queue })
+    const checking = reading && connection.mode === 'connecting'
+    batch(() => {
+      view.value = {
+        card: checking ? CHECKING : statusCard(connection, paired),
+        paired,
+        roster: rosterLines(config, connection.mode),
+        records: recordsText(countRecords(rows)),
+      }
+      transfers.update(isConnected(), queue)
+      if (!paired) panel.open()
+    })
+  }
+
+  const paint = (given?: HubConfig) => {
+    if (!proven || teacher.checking()) return
+    try {
+      read(given)
+      records.update(openedFor('#records'))
+    } catch (error) {
+      hide(error)
+    }
+  }
+  /** The hub speaks up several times in a row; the page answers once. */
+  const paintSoon = () => {
+    repaint ??= env.clock.frame(() => {
+      repaint = undefined
+      paint()
+    })
+  }
+
+  const confirmTeacher = () => teacher.unbroken(() => hub.verifyNativeAccount())
+
+  const becomeProven = () => {
+    proven = true
+    teacher.follow({
+      returned: () => {
+        paint()
+        records.resume()
+      },
+      gone: () => hide(new HubError(OWNER_REFUSAL)),
+    })
+    if (chromeMounted) return
+    chromeMounted = true
+    hub.mountChrome({ autoSend: !openedFor('#scan') })
+  }
+
+  const refresh = async ({ send, manual }: { send: boolean; manual: boolean }) => {
+    if (work.value) return
+    work.value = 'refresh'
+    const heardBefore = configsHeard
+    let operation: PairOperation | undefined
+    let lost = false
+    try {
+      await confirmTeacher()
+      becomeProven()
+      transfers.oldVersion.countOnce()
+      operation = hub.pairOperationSnapshot()
+      const config = await hub.getConfig(true)
+      reading = false
+      paint(config)
+      records.resume()
+      if (send) {
+        hub.startAuto()
+        await hub.flushQueue()
+      }
+      paint()
+      if (isConnected()) messages.reached()
+    } catch (error) {
+      await teacher.same()
+      reading = false
+      lost = tellFailure(error, operation, configsHeard > heardBefore)
+    }
+    if (proven) records.resume()
+    work.value = undefined
+    if (lost && manual) await search()
+  }
+
+  /** Whether the failure still matters, which it then says. */
+  const tellFailure = (error: unknown, operation: PairOperation | undefined, heard: boolean) => {
+    const flags = errorFlags(error)
+    const moved = operation !== undefined && !hub.pairOperationCurrent(operation)
+    if (flags.staleConfig || moved || (flags.unreachable && heard && isConnected())) return false
+    if (flags.storageBindingPending || flags.storageBindingUnavailable) {
+      hide(error)
+      return false
+    }
+    paint()
+    messages.unreached(errorText(error, '连接失败，请稍后重试'))
+    return true
+  }
+
+  const resume = async () => {
+    if (work.value) return
+    work.value = 'resume'
+    messages.progress('正在核对原电脑资料，请保持原电脑在线；手机原件仍保留。')
+    try {
+      await teacher.unbroken(hub.resumeSavedComputer)
+      page.open('index.html', 'replace')
+    } catch (error) {
+      hide(error)
+    }
+    work.value = undefined
+  }
+
+  const search = async () => {
+    if (work.value) return
+    work.value = 'search'
+    transfers.scoreIdentity.hide()
+    messages.progress('正在寻找电脑…最长约 20 秒，只会核对已配对电脑的设备身份，不读取学生资料。')
+    try {
+      const result = await hub.rediscoverComputer({ manual: true })
+      work.value = undefined
+      if (result.ok) {
+        messages.progress('已找回并核对原电脑，正在刷新名单。')
+        await (openedFor('#resume-current') ? resume() : refresh({ send: true, manual: false }))
+        return
+      }
+      paint()
+      messages.unreached(
+        result.message || '没有找到已配对的电脑，请确认同一热点/WiFi 后重新扫码配对。',
+      )
+    } catch (error) {
+      work.value = undefined
+      messages.unreached(errorText(error, '寻找电脑失败，请重新扫码配对'))
+    }
+  }
+
+  const pair = async (address: string) => {
+    work.value = 'connect'
+    transfers.scoreIdentity.hide()
+    messages.progress('正在核对账号并读取电脑名单，请稍候。')
+    try {
+      const config = await teacher.unbroken(() => hub.connectComputer(address))
+      if (openedFor('#resume-current')) return page.open('index.html', 'replace')
+      becomeProven()
+      paint(config)
+      hub.startAuto()
+      panel.close()
+      messages.ok(pairedText(config))
+    } catch (error) {
+      messages.bad(errorText(error, '连接失败，请检查同一网络与配对地址'))
+    } finally {
+      work.value = undefined
+    }
+  }
+
+  page.listen('pe-m-hub', paintSoon)
+  page.listen('pe-m-config', () => {
+    configsHeard += 1
+    if (proven) messages.reached()
+  })
+  page.on('pageshow', async ({ restored }) => {
+    if (!restored || !proven) return
+    try {
+      await confirmTeacher()
+      paint()
+      records.resume()
+    } catch (error) {
+      hide(error)
+    }
+  })
+
+  return {
+    view,
+    work,
+    message: messages.shown,
+    panel,
+    transfers,
+    async start() {
+      if (openedFor('#scan')) {
+        panel.open()
+        panel.scan()
+      }
+      if (openedFor('#resume-current')) await resume()
+      else await refresh({ send: !openedFor('#scan'), manual: false })
+    },
+    reconnect: () =>
+      openedFor('#resume-current') || view.value.mustResume
+        ? resume()
+        : refresh({ send: true, manual: true }),
+    async refreshRoster() {
+      if (view.value.paired) await refresh({ send: false, manual: true })
+      else panel.show()
+    },
+    async connect() {
+      if (work.value) return
+      const address = panel.state.value.address.trim()
+      try {
+        const computer = hub.parseComputerAddress(address)
+        if (env.app()?.isNative() === true) await pair(address)
+        else page.open(pairingAddress(computer))
+      } catch (error) {
+        messages.bad(errorText(error))
+      }
+    },
+    openClasses() {
+      const token = hub.navigationToken()
+      page.open(`roster.html${token && `?t=${encodeURIComponent(token)}`}`)
+    },
+    openRecords() {
+      if (!proven) return messages.bad('原电脑资料尚未核对，原件仍保留；请稍后重试或重新扫码。')
+      paint()
+      records.open()
+      if (view.value.records === '暂无记录') messages.ok('没有待处理记录')
+    },
+  }
+}

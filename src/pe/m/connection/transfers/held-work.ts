@@ -1,0 +1,94 @@
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { QueueSummaryRow } from '../../hub/records.ts'
+
+/** What the phone holds for a computer that its outbox cannot deliver there. */
+export interface HeldWork {
+  /** What was made without a computer. */
+  local?: LocalWork
+  /** What was made for an earlier computer and can go to this one. */
+  crossTitle?: string
+  /** How many records can go back to the computer that they were made for. */
+  points: number
+  rollcalls: number
+  scores: number
+}
+
+export interface LocalWork {
+  title: string
+  note: string
+  button: string
+  canSend: boolean
+  /** Something lies before the computer, and the teacher has to save it there. */
+  awaits: boolean
+}
+
+export const NOTHING_HELD: HeldWork = { points: 0, rollcalls: 0, scores: 0 }
+
+const WAITS_AT_COMPUTER: readonly string[] = ['电脑已收到，等待业务入账', '已转送当前电脑，等待电脑逐条确认']
+
+type Source = Pick<
+  MHub,
+  | 'localRoster'
+  | 'localTransferEntries'
+  | 'crossComputerEntries'
+  | 'crossComputerSentCount'
+  | 'pointsRecoveryEntries'
+  | 'rollcallRecoveryEntries'
+  | 'scoreRecoveryEntries'
+>
+
+export function readHeldWork(
+  hub: Source,
+  queue: readonly QueueSummaryRow[],
+  { connected, hasSent }: { connected: boolean; hasSent: boolean },
+): HeldWork {
+  const cross = connected ? countOf(hub.crossComputerEntries) : 0
+  const local = connected && readLocalWork(hub, queue, hasSent)
+  return {
+    ...(local && { local }),
+    ...(cross > 0 && { crossTitle: crossTitle(cross, hub) }),
+    points: countOf(hub.pointsRecoveryEntries),
+    rollcalls: countOf(hub.rollcallRecoveryEntries),
+    scores: countOf(hub.scoreRecoveryEntries),
+  }
+}
+
+function readLocalWork(
+  hub: Source,
+  queue: readonly QueueSummaryRow[],
+  hasSent: boolean,
+): LocalWork | undefined {
+  const students = countOf(hub.localRoster)
+  const records = countOf(hub.localTransferEntries)
+  const awaits = hasSent || queue.some(({ status }) => WAITS_AT_COMPUTER.includes(status))
+  const canSend = students + records > 0
+  if (!canSend && !awaits) return undefined
+  const allSaved = queue.length > 0 && queue.every(({ status }) => status.startsWith('已核对写入电脑'))
+  return {
+    title: localTitle(students, records),
+    note: allSaved ? '这些记录已在电脑保存，无需重复登记。' : '',
+    button: allSaved ? '再次检查可送资料（可选）' : '送到电脑',
+    canSend,
+    awaits,
+  }
+}
+
+function localTitle(students: number, records: number): string {
+  if (records > 0)
+    return `手机里有 ${students > 0 ? `${students} 名学生、` : ''}${records} 条登记还没送到电脑`
+  return students > 0 ? `手机里存着 ${students} 名学生的名单，可以送到电脑核对` : ''
+}
+
+function crossTitle(count: number, hub: Source): string {
+  const sent = hub.crossComputerSentCount()
+  return `旧电脑的记录 ${count} 条${sent > 0 ? `（其中 ${sent} 条已转送，等电脑逐条确认）` : ''}`
+}
+
+/** A list that cannot be read now is not offered either. */
+function countOf(read: () => readonly unknown[]): number {
+  try {
+    return read().length
+  } catch {
+    return 0
+  }
+}

@@ -1,0 +1,40 @@
+import type { HubConfig } from '../hub/records.ts'
+import { rowsOf, textOf } from '../shell/schedule-days.ts'
+
+/** What a teacher wants to have done, from the computer's list or from the phone's draft. */
+export interface Todo {
+  title: string
+  /** Empty: any day. */
+  date: string
+  clock: string
+  note: string
+}
+
+const SHOWN = 3
+const byText = new Intl.Collator('zh-CN').compare
+
+/** What is still to be done today. `draft` is what the to-do page keeps on the phone until it is sent. */
+export function todayTasks(config: HubConfig, draft: unknown, today: string): Todo[] {
+  const { schema, rows } = recordOf(config['todos'])
+  const drafted = openTodos(recordOf(draft)['items']).map((todo) => ({
+    ...todo,
+    note: ['手机草稿待提交', todo.note].filter(Boolean).join(' · '),
+  }))
+  return [...(schema === 1 ? openTodos(rows) : []), ...drafted]
+    .filter(({ date }) => !date || date === today)
+    .sort((one, other) => byText(one.date + one.clock, other.date + other.clock))
+    .slice(0, SHOWN)
+}
+
+function openTodos(list: unknown): Todo[] {
+  return rowsOf<Readonly<Record<string, unknown>>>(list)
+    .filter(({ done }) => !done)
+    .map((row) => ({
+      title: textOf(row['title']),
+      date: textOf(row['date']),
+      clock: textOf(row['clock']),
+      note: textOf(row['note']),
+    }))
+}
+
+const recordOf = (value: unknown) => Object(value) as Readonly<Record<string, unknown>>
