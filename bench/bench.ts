@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { type BrowserContext, chromium, devices, type Page } from 'playwright-core'
 import { findBrowser } from '../build/browser.ts'
 import { startComputer } from '../stand-ins/computer/index.ts'
+import { pairedPlace } from './paired-phone.ts'
 import { schoolYear } from './school-year.ts'
 
 /** How much slower than this machine's the processor of a school phone is taken to be. */
@@ -16,7 +17,7 @@ const SECURE_HOST = '127.0.0.1'
 
 const EMPTY_PAGE = 'pe/bench-empty.html'
 
-export type Load = 'nothing' | 'school year'
+export type Load = 'nothing' | 'school year' | 'paired school year'
 
 /** The built site on a teacher's computer, and phones to open it on. */
 export interface Bench {
@@ -57,9 +58,10 @@ export async function openBench(site: string, pages: string[], usualLoad: Load):
       const context = await browser.newContext({ ...devices['Galaxy S8'], locale: 'zh-CN' })
       // Functions handed to a page were compiled by tsx, which wraps the inner ones in this helper.
       await context.addInitScript('globalThis.__name = (run) => run')
-      if (holds === 'school year') {
-        await fill(context, address(EMPTY_PAGE))
-        await fill(context, address(EMPTY_PAGE, 'secure'))
+      if (holds !== 'nothing') {
+        const texts = schoolYear(holds === 'paired school year' ? pairedPlace : undefined)
+        await fill(context, address(EMPTY_PAGE), texts)
+        await fill(context, address(EMPTY_PAGE, 'secure'), texts)
       }
       return {
         context,
@@ -79,14 +81,18 @@ export async function openBench(site: string, pages: string[], usualLoad: Load):
   }
 }
 
-async function fill(context: BrowserContext, address: string): Promise<void> {
+async function fill(
+  context: BrowserContext,
+  address: string,
+  texts: ReadonlyMap<string, string>,
+): Promise<void> {
   const page = await context.newPage()
   await page.goto(address)
   await page.evaluate(
-    (texts) => {
-      for (const [key, text] of texts) localStorage.setItem(key, text)
+    (entries) => {
+      for (const [key, text] of entries) localStorage.setItem(key, text)
     },
-    [...schoolYear()],
+    [...texts],
   )
   await page.close()
 }

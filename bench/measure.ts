@@ -28,7 +28,7 @@ export interface PageMeasure {
  */
 export interface CodeMeasure {
   of: string
-  phone?: 'school year'
+  phone?: 'school year' | 'paired school year'
   limit?: Limit
   /** How long the page may stand still while the work runs, in milliseconds. */
   longestBlock?: number

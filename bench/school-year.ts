@@ -1,12 +1,21 @@
-import type { BusinessReceipt, QueueItem } from '../src/pe/m/hub/records.ts'
+import type { BusinessReceipt, ComputerIdentity, QueueItem } from '../src/pe/m/hub/records.ts'
 
 const RECEIPTS = 8_000
 const WAITING = 300
 const FIRST_DAY = Date.parse('2026-09-01T00:00:00Z')
 const HALF_HOUR = 1_800_000
 
+const unpaired: Place = { owner: 'web-local', destination: 'local' }
+
+/** For whom and for which computer records were made. */
+export interface Place {
+  owner: string
+  destination: string
+  computerIdentity?: ComputerIdentity
+}
+
 /** What a busy teacher's phone holds at the end of a school year, by storage key. */
-export function schoolYear(owner = 'web-local', destination = 'local'): Map<string, string> {
+export function schoolYear({ owner, destination, computerIdentity }: Place = unpaired): Map<string, string> {
   const texts = new Map<string, string>()
   for (let n = 0; n < RECEIPTS + WAITING; n++) {
     const at = FIRST_DAY + n * HALF_HOUR
@@ -47,6 +56,7 @@ export function schoolYear(owner = 'web-local', destination = 'local'): Map<stri
           submission_id: qid,
           scores: [{ student_uid: `u${n}`, name: '李明', score: 7 + (n % 40) / 10 }],
         },
+        ...(computerIdentity && { computerIdentity }),
         queueOrder: n + 1,
       }
       texts.set(`pe-m-queue-item:${qid}`, JSON.stringify(item))

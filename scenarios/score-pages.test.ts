@@ -11,9 +11,9 @@ declare const workshop: { askForReceipts(): Promise<unknown> }
 
 const CLASS = 'kit-score-pages.html?c=五年级3班&cid=c503'
 
-async function openEntry(address = CLASS) {
-  const phone = await openPhone({ as: 'browser' })
-  await phone.open(address)
+async function openEntry(size: 'phone' | 'small' = 'phone') {
+  const phone = await openPhone({ as: 'browser', size })
+  await phone.open(CLASS)
   await phone.page.locator('#manual').waitFor()
   return { phone, page: phone.page, field: phone.page.locator('#manual') }
 }
@@ -70,10 +70,27 @@ test('a preview line of its own moves no key either', async () => {
   expect(await topOf(page, 'A')).toBe(before)
 })
 
+test('on a small screen the save button comes up for a tap on the field and for input brought back', async () => {
+  const { page, field } = await openEntry('small')
+  const isInView = () =>
+    page.locator('#lapbtn').evaluate((button) => {
+      const bar = document.querySelector('.m-foot')?.getBoundingClientRect().top ?? 0
+      return button.getBoundingClientRect().bottom <= bar
+    })
+  await page.locator('[data-key="5"]').tap()
+  expect(await isInView()).toBe(false)
+  await field.tap()
+  expect(await isInView()).toBe(true)
+  await page.evaluate(() => scrollTo(0, 0))
+  await page.reload()
+  await field.waitFor()
+  await expect.poll(isInView).toBe(true)
+})
+
 test('a class is chosen, and another one only when nothing is lost', async () => {
   const phone = await openPhone({ as: 'browser' })
   const { page } = phone
-  await phone.open('kit-score-pages.html?task=T1&lesson=L')
+  await phone.open('kit-score-pages.html?pcid=P&lesson=L')
   await page.getByRole('button', { name: '去选班级' }).tap()
   await page.getByRole('button', { name: '五年级3班（45）' }).tap()
   await page.locator('#manual').waitFor()
@@ -89,6 +106,17 @@ test('a class is chosen, and another one only when nothing is lost', async () =>
   await page.locator('.se-class-opt.on').tap()
   expect(await page.locator('#se-class-list').isVisible()).toBe(false)
   expect(new URL(page.url()).searchParams.get('c')).toBe('五年级3班')
+})
+
+test('a test task that is gone stops the page, and leads back', async () => {
+  const phone = await openPhone({ as: 'browser' })
+  const { page } = phone
+  await phone.open('kit-score-pages.html?task=gone')
+  const card = page.getByRole('alert').filter({ hasText: '任务暂不能继续登记' })
+  expect(await card.getByRole('link', { name: '返回课堂' }).getAttribute('href')).toBe(
+    'index.html?tab=register',
+  )
+  expect(await page.locator('#m-state').textContent()).toBe('任务待核对')
 })
 
 test('the way back keeps input only when the phone holds it', async () => {

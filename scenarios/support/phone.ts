@@ -15,6 +15,10 @@ const SITE = '.cache/site'
 /** Where the app serves its pages from on a real phone: pages tell by it that they are inside the app. */
 const APP_ORIGIN = 'https://localhost'
 
+/** Phone and computer stand in the same school: the computer's lessons are on when the phone's clock says so. */
+const TIME_ZONE = 'Asia/Shanghai'
+process.env['TZ'] = TIME_ZONE
+
 const sizes = {
   phone: { width: 390, height: 844 },
   small: { width: 320, height: 568 },
@@ -69,7 +73,7 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
     hasTouch: true,
     isMobile: true,
     locale: 'zh-CN',
-    timezoneId: 'Asia/Shanghai',
+    timezoneId: TIME_ZONE,
   })
   onTestFinished(() => context.close())
   if (app) await serveFromApp(context, app)

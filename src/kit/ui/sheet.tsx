@@ -18,13 +18,15 @@ export interface SheetProps {
   actions?: readonly SheetAction[] | undefined
   /** Stands between the title and the actions. */
   children?: ComponentChildren
+  /** The last button's word, where there is nothing to cancel. */
+  cancel?: string | undefined
   onPick?: ((key: string) => void) | undefined
   /** Cancelled: by its button, beside the sheet, pulled down, Escape or the way back. */
   onClose: () => void
 }
 
 /** Choices that rise from the foot of the screen. Open as long as it is drawn: the caller takes it away. */
-export function Sheet({ title, actions = [], children, onPick, onClose }: SheetProps) {
+export function Sheet({ title, actions = [], children, cancel = '取消', onPick, onClose }: SheetProps) {
   const sheet = useLayer(onClose)
   const handle = useRef<HTMLParagraphElement>(null)
   const close = useLatest(onClose)
@@ -52,7 +54,7 @@ export function Sheet({ title, actions = [], children, onPick, onClose }: SheetP
           </button>
         ))}
         <button type="button" class="m-sheet-btn cancel" onClick={onClose}>
-          取消
+          {cancel}
         </button>
       </div>
     </div>,

@@ -13,7 +13,8 @@ export interface TabBarProps {
   tabs: readonly Tab[]
   /** The tab that is shown; none is marked when it is not among `tabs`. */
   current: string
-  onSelect: (id: string) => void
+  /** Without it the tabs are there to be seen, and cannot be pressed yet. */
+  onSelect?: ((id: string) => void) | undefined
 }
 
 /** The bar at the foot of the home page that switches between its panels. */
@@ -25,7 +26,8 @@ export const TabBar = ({ label, tabs, current, onSelect }: TabBarProps) => (
         type="button"
         data-tab={id}
         aria-current={id === current ? 'page' : undefined}
-        onClick={() => onSelect(id)}
+        disabled={!onSelect}
+        onClick={onSelect && (() => onSelect(id))}
       >
         <Icon name={icon} />
         {label}

@@ -1,5 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals'
-import type { Env, Stop } from '../../../kit/env/env.ts'
+import type { Env } from '../../../kit/env/env.ts'
 import { errorFlags, errorText, HubError } from '../hub/hub-error.ts'
 import { pairingAddress } from '../hub/link/pair-address.ts'
 import { OWNER_REFUSAL } from '../hub/owner-scope.ts'
@@ -38,8 +38,9 @@ export interface ConnectionPage {
   refreshRoster(): Promise<void>
   /** Pairs with the computer whose address stands in the panel. */
   connect(): Promise<void>
-  openClasses(): void
   openRecords(): void
+  /** Where the classes can be looked through. */
+  classesAddress(): string
 }
 
 export interface PageParts extends Omit<RecordsParts, 'qid'> {
@@ -52,6 +53,7 @@ export interface PageParts extends Omit<RecordsParts, 'qid'> {
 export function createConnectionPage(parts: PageParts): ConnectionPage {
   const { env, hub, watchTeacher } = parts
   const { page } = env
+  const openedFor = (purpose: string) => page.address().hash === purpose
   const qid = page.address().searchParams.get('qid') ?? ''
   const view = signal(UNREAD)
   const work = signal<Work>()
@@ -65,12 +67,14 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   let proven = false
   /** The first word on the computer is still awaited. */
   let reading = true
+  /** The saved pairing has to be admitted anew before anything else can work. */
+  let mustResume = openedFor('#resume-current')
   let chromeMounted = false
   let configsHeard = 0
   let phoneRoster: HubConfig | null = null
-  let repaint: Stop | undefined
+  let recordCount = 0
+  let paintsSoon = false
 
-  const openedFor = (purpose: string) => page.address().hash === purpose
   const isConnected = () => hub.connection().mode === 'connected'
 
   const hide = (error: unknown) => {
@@ -82,8 +86,8 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       card: UNPROVEN,
       roster: { ...view.value.roster, note: '名单归属尚未核对，原手机资料仍保留。请重新连接后刷新。' },
       records: '原件尚未核对',
-      mustResume: errorFlags(error).storageBootstrapRequired === true,
     }
+    mustResume ||= errorFlags(error).storageBootstrapRequired === true
     messages.unreached(errorText(error, '原电脑资料暂不能核对，请重新扫码；原件仍保留'))
   }
 
@@ -93,14 +97,17 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     if (given) phoneRoster = given.__local ? given : null
     const config = given ?? hub.cachedConfig() ?? phoneRoster
     const queue = hub.queueSummary()
-    const rows = collectRecords({ ...hub, queueSummary: () => queue })
+    const { draftScope, weekLog, receiptRecordSummary } = hub
+    const rows = collectRecords({ draftScope, weekLog, receiptRecordSummary, queueSummary: () => queue })
+    const counts = countRecords(rows)
+    recordCount = counts.all
     const checking = reading && connection.mode === 'connecting'
     batch(() => {
       view.value = {
         card: checking ? CHECKING : statusCard(connection, paired),
         paired,
         roster: rosterLines(config, connection.mode),
-        records: recordsText(countRecords(rows)),
+        records: recordsText(counts),
       }
       transfers.update(isConnected(), queue)
       if (!paired) panel.open()
@@ -118,8 +125,10 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   }
   /** The hub speaks up several times in a row; the page answers once. */
   const paintSoon = () => {
-    repaint ??= env.clock.frame(() => {
-      repaint = undefined
+    if (paintsSoon) return
+    paintsSoon = true
+    env.clock.frame(() => {
+      paintsSoon = false
       paint()
     })
   }
@@ -171,18 +180,19 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     if (lost && manual) await search()
   }
 
-  /** Whether the failure still matters, which it then says. */
+  /** Says what went wrong if it still matters, and whether the computer may have moved. */
   const tellFailure = (error: unknown, operation: PairOperation | undefined, heard: boolean) => {
     const flags = errorFlags(error)
     const moved = operation !== undefined && !hub.pairOperationCurrent(operation)
     if (flags.staleConfig || moved || (flags.unreachable && heard && isConnected())) return false
-    if (flags.storageBindingPending || flags.storageBindingUnavailable) {
+    if (!proven || flags.storageBindingPending || flags.storageBindingUnavailable) {
       hide(error)
       return false
     }
     paint()
     messages.unreached(errorText(error, '连接失败，请稍后重试'))
-    return true
+    const refused = flags.auth || flags.ownerMismatch || flags.computerAccountRequired
+    return !refused && hub.computerAddress() !== ''
   }
 
   const resume = async () => {
@@ -208,13 +218,11 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       work.value = undefined
       if (result.ok) {
         messages.progress('已找回并核对原电脑，正在刷新名单。')
-        await (openedFor('#resume-current') ? resume() : refresh({ send: true, manual: false }))
+        await refresh({ send: true, manual: false })
         return
       }
       paint()
-      messages.unreached(
-        result.message || '没有找到已配对的电脑，请确认同一热点/WiFi 后重新扫码配对。',
-      )
+      messages.unreached(result.message || '没有找到已配对的电脑，请确认同一热点/WiFi 后重新扫码配对。')
     } catch (error) {
       work.value = undefined
       messages.unreached(errorText(error, '寻找电脑失败，请重新扫码配对'))
@@ -228,6 +236,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     try {
       const config = await teacher.unbroken(() => hub.connectComputer(address))
       if (openedFor('#resume-current')) return page.open('index.html', 'replace')
+      mustResume = false
       becomeProven()
       paint(config)
       hub.startAuto()
@@ -267,13 +276,10 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
         panel.open()
         panel.scan()
       }
-      if (openedFor('#resume-current')) await resume()
+      if (mustResume) await resume()
       else await refresh({ send: !openedFor('#scan'), manual: false })
     },
-    reconnect: () =>
-      openedFor('#resume-current') || view.value.mustResume
-        ? resume()
-        : refresh({ send: true, manual: true }),
+    reconnect: () => (mustResume ? resume() : refresh({ send: true, manual: true })),
     async refreshRoster() {
       if (view.value.paired) await refresh({ send: false, manual: true })
       else panel.show()
@@ -289,15 +295,15 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
         messages.bad(errorText(error))
       }
     },
-    openClasses() {
+    classesAddress() {
       const token = hub.navigationToken()
-      page.open(`roster.html${token && `?t=${encodeURIComponent(token)}`}`)
+      return `roster.html${token && `?t=${encodeURIComponent(token)}`}`
     },
     openRecords() {
       if (!proven) return messages.bad('原电脑资料尚未核对，原件仍保留；请稍后重试或重新扫码。')
       paint()
       records.open()
-      if (view.value.records === '暂无记录') messages.ok('没有待处理记录')
+      if (recordCount === 0) messages.ok('没有待处理记录')
     },
   }
 }

@@ -23,9 +23,16 @@ export interface RecordsParts {
   bookmark: ListBookmark
 }
 
-export function createMyRecords({ bookmark, mountIndex, ...options }: RecordsParts): MyRecords {
+export function createMyRecords({ hub, bookmark, mountIndex, ...options }: RecordsParts): MyRecords {
+  // Whether the page works from the phone's own roster says nothing about whose the records are.
+  const { formScope: _, ...listHub } = hub
   let index: MountedIndex | undefined
+  let listedFor = ''
   let opened = false
+  const stop = () => {
+    index?.pause()
+    index = undefined
+  }
   const open = () => {
     if (!index) return
     opened = true
@@ -34,16 +41,16 @@ export function createMyRecords({ bookmark, mountIndex, ...options }: RecordsPar
   return {
     open,
     update(wanted) {
-      index ??= mountIndex({ ...options, onLeave: bookmark.keep })
+      // The teacher has paired another computer: its records are another list.
+      if (listedFor !== hub.draftScope()) stop()
+      listedFor = hub.draftScope()
+      index ??= mountIndex({ ...options, hub: listHub, onLeave: bookmark.keep })
       index.update()
       if (wanted && !opened) open()
     },
     resume() {
       if (index?.restore(bookmark.take())) opened = true
     },
-    stop() {
-      index?.pause()
-      index = undefined
-    },
+    stop,
   }
 }

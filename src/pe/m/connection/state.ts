@@ -23,8 +23,6 @@ export interface PageView {
   paired: boolean
   roster: RosterLines
   records: string
-  /** The saved pairing has to be admitted again before anything else can work. */
-  mustResume?: boolean
 }
 
 export const CHECKING: StatusCard = { title: '教学电脑', status: '正在检查连接…' }

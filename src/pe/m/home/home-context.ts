@@ -56,6 +56,8 @@ export interface HomeContext extends HomeStart {
   setTab(tab: string): void
   /** Told after each change of the panel; `fromHistory` when the teacher went back or forward to it. */
   onTab(listener: (panel: HomePanel, fromHistory: boolean) => void): Stop
+  /** One step back, as with the back key. */
+  back(): void
   /** Leaves for another page so that the way back leads here. */
   openPage(address: string): void
   /** Addresses with what they need outside the app. */
@@ -75,6 +77,8 @@ export interface HomeContext extends HomeStart {
   chooseClass(): void
   /** Whether that list is open. */
   classListOpen: Signal<boolean>
+  /** What is searched for in 课堂. */
+  classSearch: Signal<string>
 
   /** The lesson that the teacher entered; roll call, tests and points carry it on. */
   lesson: ReadonlySignal<LessonContext | undefined>

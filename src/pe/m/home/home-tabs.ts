@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env, Stop } from '../../../kit/env/env.ts'
 import type { Navigation } from '../shell/navigation.ts'
 import type { HomeContext, HomePanel } from './home-context.ts'
+import type { TabScroll } from './tab-scroll.ts'
 
 const TAB_KEY = 'pe-m-tab'
 const TRAINING_RETURN_KEY = 'pe-m-training-return-tab'
@@ -25,6 +26,9 @@ export function panelOf(tab: string): HomePanel {
   return (Object.hasOwn(PANELS, tab) && PANELS[tab]) || 'home'
 }
 
+/** The name that leads back to a panel: `class` would lead to another one. */
+export const tabOf = (panel: HomePanel): string => (panel === 'class' ? 'classroom' : panel)
+
 /** The panel that a visit opens with: what the address asks for, else where the teacher was last. */
 export function firstPanel(query: URLSearchParams, kept: string | null): HomePanel {
   const asked = query.get('tab') ?? ''
@@ -41,11 +45,12 @@ export interface HomeTabs extends Pick<HomeContext, 'setTab' | 'onTab'> {
 interface Deps {
   env: Pick<Env, 'page' | 'session'>
   nav: Navigation | undefined
+  scroll: Pick<TabScroll, 'leave' | 'arrive'>
   /** The app has training pages of its own, which take the place of the panel. */
   trainingApp: boolean
 }
 
-export function createTabs({ env, nav, trainingApp }: Deps): HomeTabs {
+export function createTabs({ env, nav, scroll, trainingApp }: Deps): HomeTabs {
   const panel = signal<HomePanel>('home')
   const listeners = new Set<(panel: HomePanel, fromHistory: boolean) => void>()
 
@@ -63,15 +68,17 @@ export function createTabs({ env, nav, trainingApp }: Deps): HomeTabs {
       env.page.open(TRAINING_APP)
       return
     }
-    if (!fromHistory) nav?.tab(next)
+    if (!fromHistory) nav?.tab(tabOf(next))
+    scroll.leave(panel.peek())
     panel.value = next
+    scroll.arrive(next)
     keep(next)
     for (const listener of listeners) listener(next, fromHistory)
   }
 
   function keep(next: HomePanel): void {
     try {
-      env.session.set(TAB_KEY, next)
+      env.session.set(TAB_KEY, tabOf(next))
     } catch {
       // The next visit then opens with the workbench.
     }
@@ -99,9 +106,9 @@ export function createTabs({ env, nav, trainingApp }: Deps): HomeTabs {
         address.searchParams.delete('tab')
         env.page.rewriteAddress(address.href)
       }
-      if (nav) nav.home(show, leaves ? 'home' : first)
-      else show(leaves ? 'home' : first, true)
-      if (leaves || (returned && panel.peek() !== first)) show(first)
+      if (nav) nav.home(show, leaves ? 'home' : tabOf(first))
+      else show(leaves ? 'home' : tabOf(first), true)
+      if (leaves || (returned && panel.peek() !== first)) show(tabOf(first))
     },
     stop: stopReturn,
   }

@@ -194,14 +194,6 @@ export const sceneEntries: readonly SceneEntry[] = [
   },
 ]
 
-/** 今天先做 on the workbench: an entry under a shorter name. */
-export const quickScenes: readonly { id: string; title: string }[] = [
-  { id: 'go-rollcall', title: '点名签到' },
-  { id: 'go-fitness', title: '体质健康' },
-  { id: 'go-points', title: '积分记录' },
-  { id: 'go-snap', title: '随手拍' },
-]
-
 export const registerGroups: readonly SceneGroup[] = [
   {
     title: '课堂管理',
@@ -275,16 +267,13 @@ export function openingOf(entry: SceneEntry, facts: SceneFacts): SceneOpening {
   if (entry.id === 'go-team' && inApp) return { to: 'tab', tab: 'training' }
   if (entry.id === 'go-fitness-analysis') return { to: 'analysis', kind: 'fitness', from: 'class' }
   if (entry.id === 'go-analysis') return { to: 'analysis', kind: 'fitness', from: 'records' }
-  const parameters = {
-    c: selected?.name ?? '',
-    ...(selected?.id && { cid: selected.id }),
-    ...(needsPeClass && peScope.peClassId && { pcid: peScope.peClassId }),
-    ...(token && { t: token }),
-  }
-  return { to: 'page', address: pageAddress(entry.page, parameters) }
-}
-
-export function pageAddress(page: string, parameters: Readonly<Record<string, string>> = {}): string {
-  const query = Object.entries(parameters).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
-  return [`${page}.html`, ...(query.length > 0 ? [query.join('&')] : [])].join('?')
+  // The page must see that no class was chosen here, and not look for one elsewhere.
+  const parameters = [
+    ['c', selected?.name ?? ''],
+    ['cid', selected?.id],
+    ['pcid', needsPeClass && peScope.peClassId],
+    ['t', token],
+  ].filter(([name, value]) => name === 'c' || value)
+  const query = parameters.map(([name, value]) => `${name}=${encodeURIComponent(value || '')}`).join('&')
+  return { to: 'page', address: `${entry.page}.html?${query}` }
 }

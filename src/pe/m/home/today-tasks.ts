@@ -26,6 +26,17 @@ export function todayTasks(config: HubConfig, draft: unknown, today: string): To
     .slice(0, SHOWN)
 }
 
+/** What the phone cannot show of the computer's list. */
+export function todoNotes(config: HubConfig): string[] {
+  if (config['todos'] === undefined && config['today']) {
+    return ['当前电脑仅提供待办数量，请更新电脑客户端查看详情。']
+  }
+  const { omitted, skipped } = recordOf(config['todos'])
+  if (!omitted) return []
+  const unreadable = skipped ? `，其中 ${skipped} 条格式无法安全同步` : ''
+  return [`另有 ${omitted} 条电脑待办未显示${unreadable}，请在电脑端核对。`]
+}
+
 function openTodos(list: unknown): Todo[] {
   return rowsOf<Readonly<Record<string, unknown>>>(list)
     .filter(({ done }) => !done)

@@ -4,7 +4,6 @@ import { guardScreen, noGuardScreen } from './account/return-guard-screen.ts'
 import { createTeacherContext } from './account/teacher-context.ts'
 import { createChrome } from './chrome/create-chrome.ts'
 import { createStatePill } from './chrome/state-pill.ts'
-import { bootTour, type Tour } from './chrome/tour-boot.ts'
 import { readScores } from './config/scores-reader.ts'
 import { createServices } from './create-services.ts'
 import { HubError } from './hub-error.ts'
@@ -34,14 +33,12 @@ import { createTransferReceipts } from './transfer/transfer-receipts.ts'
 export interface HubOptions {
   /** The page's document; without one nothing is drawn. */
   page?: Document | undefined
-  /** Loads the first-visit tour of the home page. */
-  tour?: () => Promise<Tour>
 }
 
 /** The hub of one page, and the one watch over the teacher that its modules share. */
 export function createHub(
   env: Env,
-  { page, tour }: HubOptions = {},
+  { page }: HubOptions = {},
 ): { hub: MHub; watchTeacherContext: WatchTeacherContext } {
   const services = createServices(env, (made) => createStatePill(page, made))
   const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
@@ -51,7 +48,6 @@ export function createHub(
   fixViewport(page)
   hidePairingCode(env, services)
   followNetwork(env, services)
-  bootTour(env, page, tour)
 
   const hub: MHub = {
     accountGeneration: () => epochs.accountGeneration,

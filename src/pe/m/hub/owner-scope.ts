@@ -2,6 +2,7 @@ import type { Env } from '../../../kit/env/env.ts'
 import { HubError } from './hub-error.ts'
 import type { HubServices, OwnerScope } from './hub-services.ts'
 import type { AccountIdentity, OwnerIds } from './records.ts'
+import { rememberLast } from './remember-last.ts'
 
 export const ACCOUNT_SCOPE_KEY = 'pe-m-account-scope.v1'
 export const ROLE_KEY = 'pe-app-active-role'
@@ -15,12 +16,17 @@ export type AccountRecord = OwnerIds & Pick<AccountIdentity, 'expiresAt'>
 
 type Deps = Pick<HubServices, 'surroundings' | 'epochs' | 'witnesses' | 'config' | 'connection'>
 
+const readAccount = rememberLast((text) => {
+  const record = readRecord(text)
+  return record && { scope: scopeText(record), expiresAt: record.expiresAt }
+})
+
 /** Says whose work is read and written now. Read afresh on every use: a record that lapses takes effect at once. */
 export function createOwnerScope(env: Pick<Env, 'local' | 'session' | 'clock'>, hub: Deps): OwnerScope {
   const stored = () => {
     if (!hub.surroundings.insideApp()) return WEB_SCOPE
-    const record = storedAccount(env)
-    return record ? scopeText(record) : ''
+    const account = readAccount(env.session.get(ACCOUNT_SCOPE_KEY) ?? '')
+    return account && account.expiresAt > env.clock.now() ? account.scope : ''
   }
   const required = () => {
     const scope = stored()
@@ -51,10 +57,10 @@ export function createOwnerScope(env: Pick<Env, 'local' | 'session' | 'clock'>, 
   }
 }
 
-/** The session's account record, or nothing when it is missing, malformed or has lapsed. */
-export function storedAccount(env: Pick<Env, 'session' | 'clock'>): AccountRecord | undefined {
+/** The session's account record; nothing when it is missing or malformed. */
+function readRecord(text: string): AccountRecord | undefined {
   try {
-    return validAccount(JSON.parse(env.session.get(ACCOUNT_SCOPE_KEY) ?? 'null'), env.clock.now())
+    return validAccount(JSON.parse(text), Number.NEGATIVE_INFINITY)
   } catch {
     return undefined
   }

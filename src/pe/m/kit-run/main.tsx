@@ -71,6 +71,7 @@ const adapter: RunRosterAdapter = {
   },
   unit: inMinutes ? '分.秒' : '秒',
   doneHint: '点「提交本轮」发到电脑',
+  ...(query.has('more') && { more: (key) => alert(key) }),
   submit: {
     label: () => {
       const bound = laps.filter(({ key }) => key).length

@@ -49,11 +49,8 @@ export function createBars(
     if (!line) return
     fading.get(line)?.()
     if (line.textContent !== message) line.textContent = message
-    if (message)
-      fading.set(
-        line,
-        env.clock.after(NOTE_MS, () => line.replaceChildren()),
-      )
+    const fade = () => line.replaceChildren()
+    if (message) fading.set(line, env.clock.after(NOTE_MS, fade))
   }
 
   function switchTo(entry: ClassEntry, { navigate, href }: SelectionBarMountOptions): void {

@@ -6,12 +6,8 @@ import '../../../kit/ui/page.css'
 import { publish } from '../../../kit/publish.ts'
 import { Button } from '../../../kit/ui/button.tsx'
 import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'
-import { createTeacherContext } from '../hub/account/teacher-context.ts'
-import { createChrome } from '../hub/chrome/create-chrome.ts'
 import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
-import { createStatePill } from '../hub/chrome/state-pill.ts'
-import { readScores } from '../hub/config/scores-reader.ts'
-import { createServices } from '../hub/create-services.ts'
+import { MHUB } from '../hub/hub-entry.ts'
 import { PE_SCORE_ENTRY, SelectionBar } from './score-entry.tsx'
 import { EmptyStateCard } from './score-entry-card.tsx'
 import { PE_SCORE_INPUT } from './score-input.ts'
@@ -19,20 +15,10 @@ import { ScoreKeypad } from './score-keypad.tsx'
 import { PE_SCORE_LIST, type ScoreListRecord } from './score-list.tsx'
 import { summaryText } from './score-list-status.ts'
 import { PE_SCORE_READBACK } from './score-readback.tsx'
-import type { ScoreReadbackHandle, ScoreReadbackOptions } from './score-readback-mirror.ts'
+import type { ScoreReadbackHandle } from './score-readback-mirror.ts'
+import { PE_TEST_TASK_CLIENT } from './test-task-client.tsx'
 
 const env = browserEnv()
-const services = createServices(env, (hub) => createStatePill(document, hub))
-const chrome = createChrome(env, document, services)
-publish('MHUB', { navigationToken: services.pairs.navigationToken, sheet: chrome.sheet })
-
-const hub: ScoreReadbackOptions['hub'] = {
-  getScores: (query) => readScores(services, query),
-  token: services.pairs.token,
-  draftScope: services.connection.destination,
-  connection: services.connection.now,
-}
-
 const projects = [
   { item: 'run_50m_s', label: '50米', unit: '秒', spec: {} },
   { item: 'standing_long_jump_cm', label: '跳远', unit: '厘米', spec: { precision: 0 } },
@@ -47,7 +33,7 @@ const BATCH = 'fit-school'
 const query = new URLSearchParams(location.search)
 const current = { name: query.get('c') ?? '', id: query.get('cid') ?? '' }
 
-const config = await services.config.getConfig()
+const config = await MHUB.getConfig()
 const entries = PE_SCORE_ENTRY.classEntries(config)
 const students = (config.students ?? []).filter(({ classId }) => classId === current.id)
 const project = signal(projects[1])
@@ -67,7 +53,7 @@ function Page() {
   return (
     <>
       <PageHeader title="体质健康" back={{ href: './kit.html', label: '返回课堂' }}>
-        <StatePill id="m-state">{services.connection.now().label}</StatePill>
+        <StatePill id="m-state">{MHUB.connection().label}</StatePill>
       </PageHeader>
       <main class="m-main">
         <QueueBarPlace />
@@ -103,7 +89,7 @@ function Entry({ item, unit, spec }: (typeof projects)[number]) {
     if (!student || !text.value) return
     const raw = text.value
     const { student_uid: studentUid, name } = student
-    const { qid = '' } = await services.submission.submit('fitness', {
+    const { qid = '' } = await MHUB.submit('fitness', {
       batch_id: BATCH,
       classId: current.id,
       records: [{ student_uid: studentUid, name, items: { [item]: { raw: Number(raw) } } }],
@@ -144,8 +130,7 @@ function Mirror({ item, label }: (typeof projects)[number]) {
   useEffect(() => {
     if (!root.current) return undefined
     panel.current = PE_SCORE_READBACK.mount(root.current, {
-      hub,
-      watchTeacher: createTeacherContext(services),
+      hub: MHUB,
       context: {
         domain: 'fitness',
         classId: current.id,
@@ -173,18 +158,25 @@ function write(typed: string): void {
 
 function standing({ qid, ...record }: (typeof saved.value)[number]): ScoreListRecord {
   const state = PE_SCORE_LIST.statusOf({
-    receipt: services.receipts.get(qid),
-    queued: services.outbox.isStored(qid),
-    destination: services.connection.destination(),
+    receipt: MHUB.receipt(qid),
+    queued: true,
+    destination: MHUB.draftScope(),
   })
   return { ...record, state }
 }
 
-publish('workshop', { askForReceipts: () => services.refresh.refreshKnown() })
+publish('workshop', {
+  askForReceipts: () => MHUB.refreshReceipts(saved.peek().map(({ qid }) => qid)),
+})
 const page = document.getElementById('page')
-if (page) render(<Page />, page)
-chrome.mountChrome()
-PE_SCORE_INPUT.guardReturn(
-  () => text.value !== '',
-  () => env.session.get(DRAFT) === text.value,
-)
+const task = query.get('task')
+if (page && task && !PE_TEST_TASK_CLIENT.get(config, task, 'fitness')) {
+  PE_TEST_TASK_CLIENT.blocked(page, 'fitness')
+} else if (page) {
+  render(<Page />, page)
+  MHUB.mountChrome()
+  PE_SCORE_INPUT.guardReturn(
+    () => text.value !== '',
+    () => env.session.get(DRAFT) === text.value,
+  )
+}

@@ -34,7 +34,12 @@ export function keepStill(element: HTMLElement): Stillness {
     if (tooLow() < 0) setGap(gap - tooLow())
   }
 
-  const changes = new MutationObserver(() => putBack(place))
+  /** What changes in the element or below it does not move it, and is not worth a look at each key. */
+  const canMove = ({ target }: MutationRecord) =>
+    !element.contains(target) && !(element.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING)
+  const changes = new MutationObserver((records) => {
+    if (records.some(canMove)) putBack(place)
+  })
   const follow = () => {
     if (place !== undefined) place = placeNow()
   }
@@ -49,7 +54,8 @@ export function keepStill(element: HTMLElement): Stillness {
 
   return {
     during(change) {
-      const before = placeNow()
+      // While a teacher types, all changes are looked after.
+      const before = place === undefined ? placeNow() : undefined
       change()
       putBack(before)
     },
@@ -58,6 +64,7 @@ export function keepStill(element: HTMLElement): Stillness {
       document.removeEventListener('pointerdown', onTouch, true)
       document.removeEventListener('scroll', follow)
       setGap(0)
+      document.body.style.minBlockSize = ''
     },
   }
 }

@@ -184,6 +184,7 @@ export function createReadback(
   }
 
   async function refresh(): Promise<void> {
+    if (ended) return
     stopTimer()
     const mine = ++newest
     if (!(await teacher.same()) || mine !== newest || !isOpen()) return

@@ -96,7 +96,10 @@ export function createAccountRouting({ env, hub, screen, firstStart }: Deps): Ac
 
   function follow(place: Place): void {
     if (place === 'wait') return
-    if (place === 'unavailable') return unavailable()
+    if (place === 'unavailable') {
+      unavailable()
+      return
+    }
     finished = true
     patience?.()
     if (place === 'account page') {

@@ -57,12 +57,10 @@ export interface WeekColumn {
 }
 
 /** The timetable of a configuration; empty where it has none. */
-export function timetableOf(
-  config: { schedule?: unknown; scheduleOverrides?: unknown } | null | undefined,
-): Timetable {
+export function timetableOf(config: Readonly<Record<string, unknown>> | null | undefined): Timetable {
   return {
-    schedule: rowsOf<TimetableEntry>(config?.schedule),
-    overrides: rowsOf<TimetableOverride>(config?.scheduleOverrides),
+    schedule: rowsOf<TimetableEntry>(config?.['schedule']),
+    overrides: rowsOf<TimetableOverride>(config?.['scheduleOverrides']),
   }
 }
 

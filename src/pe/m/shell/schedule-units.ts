@@ -31,12 +31,12 @@ export interface UnitPlanState {
 
 /** The unit plan of a class; nothing unless exactly one plan names both its ids. */
 export function unitForClass(
-  config: { classProgress?: unknown } | null | undefined,
+  config: Readonly<Record<string, unknown>> | null | undefined,
   rosterClassId: string | undefined,
   peClassId: string | undefined,
 ): UnitPlanState | undefined {
   if (!rosterClassId || !peClassId) return undefined
-  const [progress, another] = rowsOf<UnitProgress>(config?.classProgress).filter(
+  const [progress, another] = rowsOf<UnitProgress>(config?.['classProgress']).filter(
     (row) => textOf(row.rosterClassId) === rosterClassId && textOf(row.peClassId) === peClassId,
   )
   if (!progress || another) return undefined

@@ -3,6 +3,12 @@ interface WakeLock {
   release(): Promise<void>
 }
 
+/** Asks the system itself; missing where the page may not. */
+export const requestWakeLock =
+  typeof navigator === 'object' && 'wakeLock' in navigator
+    ? () => navigator.wakeLock.request('screen')
+    : undefined
+
 /** Keeps the screen on while it is asked to, where the page may; the system takes that back with each hiding. */
 export function createKeepAwake(request: (() => Promise<WakeLock>) | undefined): (awake: boolean) => void {
   let wanted = false

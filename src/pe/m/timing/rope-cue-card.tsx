@@ -28,6 +28,8 @@ interface Deps {
   speech: RopeCueOptions['speech']
   /** Address of the recording. */
   recording: string
+  /** A screen that goes dark hides the page, and that would end the minute. */
+  keepAwake: (awake: boolean) => void
 }
 
 const TICK_MS = 100
@@ -43,7 +45,7 @@ const phaseTexts: Record<RopeCuePhase, string> = {
 }
 
 /** Puts the card into the page's element. It ends by itself when that leaves the page. */
-export function createRopeCueMount({ env, speech, recording }: Deps) {
+export function createRopeCueMount({ env, speech, recording, keepAwake }: Deps) {
   return (host: Element, { context, onFinish, broadcast }: RopeCueMountOptions): RopeCueCard => {
     if (!host || typeof context !== 'function') throw new Error('host and context are required')
     const { clock, page } = env
@@ -65,11 +67,15 @@ export function createRopeCueMount({ env, speech, recording }: Deps) {
       const busy = phase === 'preparing' || phase === 'manual' || phase === 'running' || broadcastPending
       card.classList.toggle('on', phase === 'running')
       render(<Face {...shown} controller={controller} />, card)
-      if (busy) stopTicking ??= clock.every(TICK_MS, beat)
-      else rest()
+      if (!busy) rest()
+      else if (!stopTicking) {
+        stopTicking = clock.every(TICK_MS, beat)
+        keepAwake(true)
+      }
     }
 
     function rest(): void {
+      keepAwake(false)
       stopTicking?.()
       stopTicking = undefined
     }

@@ -1,6 +1,7 @@
 import { browserEnv } from '../../../kit/env/browser-env.ts'
 import { publish } from '../../../kit/publish.ts'
 import recording from './audio/rope-60s-single.mp3?url'
+import { createKeepAwake, requestWakeLock } from './keep-awake.ts'
 import { createRopeCueMount } from './rope-cue-card.tsx'
 import { createController } from './rope-cue-controller.ts'
 
@@ -14,5 +15,10 @@ speech?.synthesis.getVoices()
 /** One start and one stop for a group that skips rope for a minute. */
 export const PE_ROPE_CUE = publish('PE_ROPE_CUE', {
   createController,
-  mount: createRopeCueMount({ env: browserEnv(), speech, recording }),
+  mount: createRopeCueMount({
+    env: browserEnv(),
+    speech,
+    recording,
+    keepAwake: createKeepAwake(requestWakeLock),
+  }),
 })

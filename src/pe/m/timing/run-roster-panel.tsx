@@ -83,7 +83,7 @@ function Panel(props: RosterProps) {
 function Bar({ adapter, session }: RosterProps) {
   const submit = adapter.submit?.label()
   return (
-    <div class="rr-bar">
+    <div class={session.canUndo || submit ? 'rr-bar on' : 'rr-bar'}>
       <Button look="ghost" disabled={!session.canUndo} onPress={session.undo}>
         撤销上一下
       </Button>

@@ -21,6 +21,7 @@ function Student({ student, adapter, session, heat }: RosterProps & { student: S
   const { key, no, name } = student
   const { kind, status, label, lap } = cellOf(student, heat.laps)
   const isBound = kind === 'bound'
+  const time = heat.laps[lap]?.text ?? ''
   return (
     <div class="rr-student">
       <button type="button" class={`m-stu${looks[kind]}`} aria-label={label} onClick={() => session.tap(key)}>
@@ -29,8 +30,9 @@ function Student({ student, adapter, session, heat }: RosterProps & { student: S
         <small>
           {isBound ? (
             <>
-              {status} <span class="m-num">{heat.laps[lap]?.text}</span>{' '}
-              <ScoreBadge score={adapter.score?.(lap, key)} />
+              {/* Beside a long time there is room for the place in the circle only. */}
+              <span class={time.length > 5 ? 'm-unseen' : undefined}>{status}</span>{' '}
+              <span class="m-num">{time}</span> <ScoreBadge score={adapter.score?.(lap, key)} />
             </>
           ) : (
             <>
@@ -39,15 +41,16 @@ function Student({ student, adapter, session, heat }: RosterProps & { student: S
           )}
         </small>
       </button>
-      <button
-        type="button"
-        class="rr-more"
-        aria-label={`更多操作：${name}`}
-        disabled={!adapter.more}
-        onClick={() => adapter.more?.(key)}
-      >
-        ⋯
-      </button>
+      {adapter.more && (
+        <button
+          type="button"
+          class="rr-more"
+          aria-label={`更多操作：${name}`}
+          onClick={() => adapter.more?.(key)}
+        >
+          ⋯
+        </button>
+      )}
     </div>
   )
 }
@@ -61,8 +64,8 @@ export function NumberEntry({ session, heat }: RosterProps) {
   const { digits } = session.state
   const { text, key } = answerTo(digits, heat)
   return (
-    <div class="m-entry">
-      <div class="m-field rr-digits">
+    <div class="m-entry rr-number">
+      <div class="m-field">
         <output class="m-num">{digits.padEnd(2, '_')}</output>
         <span class="m-grow">{text}</span>
         <Button look="small" disabled={key === undefined} onPress={session.confirm}>

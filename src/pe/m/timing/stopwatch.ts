@@ -3,7 +3,7 @@ import { publish, published } from '../../../kit/publish.ts'
 import type { SheetSource } from './action-sheet.ts'
 import { clockText } from './clock-text.ts'
 import { createHaptic } from './haptic.ts'
-import { createKeepAwake } from './keep-awake.ts'
+import { createKeepAwake, requestWakeLock } from './keep-awake.ts'
 import { createLapFab } from './lap-fab.tsx'
 import { createMountedStopwatch } from './mounted-stopwatch.tsx'
 import { screenState } from './screen-state.ts'
@@ -24,9 +24,7 @@ const vibrate =
   typeof navigator.vibrate === 'function'
     ? (pattern: number | number[]) => navigator.vibrate(pattern)
     : undefined
-const keepAwake = createKeepAwake(
-  'wakeLock' in navigator ? () => navigator.wakeLock.request('screen') : undefined,
-)
+const keepAwake = createKeepAwake(requestWakeLock)
 
 const stopwatch = createSharedStopwatch({ env, hub, haptic: createHaptic(env, vibrate) })
 const fab = createLapFab({

@@ -134,7 +134,10 @@ export function createTimer(options: TimerOptions, clock: Pick<Clock, 'now' | 'm
     state.zeroFired = true
   }
 
-  function recover(t?: ClockReading): void {
+  /** Both clocks at one moment: on a slow phone, time passes between two looks. */
+  const look = (t?: ClockReading) => ({ m: mono(t), w: wall(t) })
+
+  function recover(t: ClockReading): void {
     const checkpoint = state.checkpointWallMs
     let wallDeltaMs = checkpoint === null ? 0 : wall(t) - checkpoint
     if (wallDeltaMs < 0) {
@@ -196,8 +199,8 @@ export function createTimer(options: TimerOptions, clock: Pick<Clock, 'now' | 'm
       return snapshot(t)
     },
     serialize(t) {
-      const elapsedMs = elapsed(t)
-      return { ...readState(state), elapsedMs, checkpointWallMs: wall(t) }
+      const now = look(t)
+      return { ...readState(state), elapsedMs: elapsed(now), checkpointWallMs: now.w }
     },
     reset(next = {}) {
       state = freshState({ ...next, mode: next.mode ?? state.mode })
@@ -207,6 +210,6 @@ export function createTimer(options: TimerOptions, clock: Pick<Clock, 'now' | 'm
     limit: () => limitOf(state),
   }
 
-  if (options.state && state.running) recover(options.now)
+  if (options.state && state.running) recover(look(options.now))
   return timer
 }

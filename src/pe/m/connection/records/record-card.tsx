@@ -4,14 +4,15 @@ import { Badge } from '../../../../kit/ui/badge.tsx'
 import { Button, TextButton } from '../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
 import { type RecordState, StatusWord } from '../../../../kit/ui/score-row.tsx'
-import { isHere } from './record-index.ts'
 import { hasContext, type RecordIndexRow } from './record-rows.ts'
 import { nextStep, projectLabel, STATE_LABELS, typeLabel } from './record-words.ts'
 
 export interface RecordCardProps {
   row: RecordIndexRow
-  /** All records: the card names those that this one belongs to. */
-  rows: readonly RecordIndexRow[]
+  /** Of all records those that correct, cancel or void another one. */
+  changes: readonly RecordIndexRow[]
+  /** Whether the record that this one changes is in the list. */
+  hasOriginal: boolean
   /** The address of the record's page, if it can be told. */
   href: string
   /** The teacher has just come back from it. */
@@ -73,16 +74,16 @@ export function RecordCard({ row, href, visited, busy, onFollow, onRetry, ...pro
   )
 }
 
-function Proof({ row, rows, focused, onShow }: Pick<RecordCardProps, 'row' | 'rows' | 'focused' | 'onShow'>) {
+type ProofProps = Pick<RecordCardProps, 'row' | 'changes' | 'hasOriginal' | 'focused' | 'onShow'>
+
+function Proof({ row, changes, hasOriginal, focused, onShow }: ProofProps) {
   const fold = useRef<HTMLDetailsElement>(null)
   useLayoutEffect(() => {
     // Only ever opened from here: what the teacher has folded out stays so.
     if (focused && fold.current) fold.current.open = true
   }, [focused])
   const { qid, type, businessDate, batchId, originalQid, navigationNote } = row
-  const related = (one: RecordIndexRow) => one.type === type && isHere(one)
-  const original = originalQid && rows.some((one) => one.qid === originalQid && related(one))
-  const changes = qid ? rows.filter((one) => one.originalQid === qid && related(one)) : []
+  const own = qid ? changes.filter((one) => one.originalQid === qid && one.type === type) : []
   return (
     <details class="record-proof" ref={fold}>
       <summary class="m-link">
@@ -96,16 +97,16 @@ function Proof({ row, rows, focused, onShow }: Pick<RecordCardProps, 'row' | 'ro
         {originalQid && (
           <Line term="原记录号：">
             {originalQid}
-            {original ? (
+            {hasOriginal ? (
               <TextButton onPress={() => onShow(originalQid)}>查看原记录</TextButton>
             ) : (
               '（当前手机无可核对回执）'
             )}
           </Line>
         )}
-        {changes.length > 0 && (
+        {own.length > 0 && (
           <Line term="关联操作：">
-            {changes.map((change) => (
+            {own.map((change) => (
               <TextButton key={change.qid} onPress={() => onShow(change.qid)}>
                 {`查看 ${change.qid}`}
               </TextButton>
@@ -140,5 +141,14 @@ function whose(row: RecordIndexRow): string {
 
 function timeText(at: string): string {
   const time = new Date(at)
-  return Number.isNaN(time.getTime()) ? '时间未记录' : time.toLocaleString('zh-CN')
+  return Number.isNaN(time.getTime()) ? '时间未记录' : WHEN.format(time)
 }
+
+const WHEN = new Intl.DateTimeFormat('zh-CN', {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+})

@@ -32,7 +32,7 @@ const UNREADABLE = '记录归属暂不能核对，请重新打开连接页；手
 
 export type IndexHub = RecordSource &
   Pick<MHub, 'verifyNativeAccount' | 'flushQueue' | 'retryFailedClassscore' | 'refreshReceipts'> &
-  Partial<Pick<MHub, 'navigationToken' | 'accountGeneration' | 'formScope' | 'getConfig'>>
+  Partial<Pick<MHub, 'navigationToken' | 'accountGeneration' | 'formScope' | 'getConfig' | 'connection'>>
 
 /** The place in the list to come back to. It names records, never students. */
 export interface RecordListBookmark {
@@ -254,6 +254,9 @@ export function createRecordIndex(
       if (all.some((row) => row.pendingSend && row.retryMode !== 'queue')) {
         throw new HubError('还有来源或回执待核对的原件，请先在原电脑核对后再补传')
       }
+      // The outbox keeps still while the computer counts as out of reach: ask whether it is back.
+      if (hub.connection && hub.connection().mode !== 'connected') await hub.getConfig?.(true)
+      if (!(await isStillCurrent())) return
       await hub.flushQueue()
     }
     for (const row of wanted.filter(({ retryMode }) => retryMode === 'classscore')) {

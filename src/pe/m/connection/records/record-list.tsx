@@ -5,7 +5,7 @@ import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SearchBox } from '../../../../kit/ui/search-box.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
 import { RecordCard } from './record-card.tsx'
-import { FILTERS, type IndexView, type RecordIndex } from './record-index.ts'
+import { FILTERS, type IndexView, isHere, type RecordIndex } from './record-index.ts'
 import { countRecords, type RecordFilter, type RecordIndexRow } from './record-rows.ts'
 import './records.css'
 
@@ -30,6 +30,9 @@ export function RecordList({ view, index, hrefOf }: RecordListProps) {
   const counts = countRecords(rows)
   const open = counts.all - counts.committed
   const shown = selected.slice(0, limit)
+  const changes = rows.filter((row) => row.originalQid && isHere(row))
+  const hasOriginal = ({ originalQid, type }: RecordIndexRow) =>
+    Boolean(originalQid) && rows.some((row) => row.qid === originalQid && row.type === type && isHere(row))
   return (
     <section class="m-block records">
       <SectionHead title="我的登记">
@@ -48,7 +51,9 @@ export function RecordList({ view, index, hrefOf }: RecordListProps) {
       <Actions view={view} index={index} />
       {!focused && rows.length > 0 && (
         <>
-          <small aria-hidden="true">查找登记 · 多个词用空格隔开</small>
+          <small class="m-muted" aria-hidden="true">
+            查找登记 · 多个词用空格隔开
+          </small>
           <SearchBox
             label="查找登记 · 多个词用空格隔开"
             hint="班级、项目、失败原因或记录号"
@@ -90,7 +95,8 @@ export function RecordList({ view, index, hrefOf }: RecordListProps) {
           <RecordCard
             key={row.qid || `${row.type} ${row.at}`}
             row={row}
-            rows={rows}
+            changes={changes}
+            hasOriginal={hasOriginal(row)}
             href={hrefOf(row)}
             visited={row.qid !== '' && row.qid === view.anchor}
             focused={focused !== ''}

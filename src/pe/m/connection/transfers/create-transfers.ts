@@ -41,10 +41,10 @@ export interface TransferDeps {
 }
 
 export function createTransfers(deps: TransferDeps): Transfers {
-  const { hub, teacher, ask, repaint } = deps
+  const { hub, teacher, messages, ask, repaint } = deps
   const held = signal(NOTHING_HELD)
   const receipts = signal<Message & { busy?: true }>()
-  const { sending, hasSent, open } = createTransferDesk(deps)
+  const { sending, sent, open } = createTransferDesk(deps)
   const scores = open(scoreRoad(hub))
   const scoreIdentity = createScoreIdentity(hub, scores)
   const lists = {
@@ -77,8 +77,12 @@ export function createTransfers(deps: TransferDeps): Transfers {
         )
         receipts.value =
           saved.length > 0
-            ? { text: `电脑已保存 ${saved.length} 条，手机记录保留；其他记录仍待发送。`, tone: 'ok' }
+            ? undefined
             : { text: '电脑尚未确认保存这些记录；请到这台电脑逐项查看，手机记录仍保留。' }
+        // What is saved takes the whole card away.
+        if (saved.length > 0) {
+          messages.ok(`电脑已保存 ${saved.length} 条，手机记录保留；其他记录仍待发送。`)
+        }
         repaint()
       } catch (error) {
         receipts.value = { text: errorText(error, '核对未完成，手机原件仍保留'), tone: 'bad' }
@@ -87,7 +91,10 @@ export function createTransfers(deps: TransferDeps): Transfers {
 
     update(connected, queue) {
       scoreIdentity.check()
-      held.value = readHeldWork(hub, queue, { connected, hasSent: hasSent.value })
+      for (const list of [lists.local, lists.cross]) {
+        if (list.review.value?.sent && !list.isAsSeen()) list.close()
+      }
+      held.value = readHeldWork(hub, queue, { connected, sent })
     },
     hide() {
       scoreIdentity.hide()

@@ -40,10 +40,10 @@ type Source = Pick<
 export function readHeldWork(
   hub: Source,
   queue: readonly QueueSummaryRow[],
-  { connected, hasSent }: { connected: boolean; hasSent: boolean },
+  { connected, sent }: { connected: boolean; sent: ReadonlySet<string> },
 ): HeldWork {
   const cross = connected ? countOf(hub.crossComputerEntries) : 0
-  const local = connected && readLocalWork(hub, queue, hasSent)
+  const local = connected && readLocalWork(hub, queue, sent)
   return {
     ...(local && { local }),
     ...(cross > 0 && { crossTitle: crossTitle(cross, hub) }),
@@ -56,11 +56,14 @@ export function readHeldWork(
 function readLocalWork(
   hub: Source,
   queue: readonly QueueSummaryRow[],
-  hasSent: boolean,
+  sent: ReadonlySet<string>,
 ): LocalWork | undefined {
   const students = countOf(hub.localRoster)
   const records = countOf(hub.localTransferEntries)
-  const awaits = hasSent || queue.some(({ status }) => WAITS_AT_COMPUTER.includes(status))
+  const awaits = queue.some(
+    ({ qid, state, status }) =>
+      WAITS_AT_COMPUTER.includes(status) || (sent.has(qid) && state !== 'committed'),
+  )
   const canSend = students + records > 0
   if (!canSend && !awaits) return undefined
   const allSaved = queue.length > 0 && queue.every(({ status }) => status.startsWith('已核对写入电脑'))

@@ -15,8 +15,6 @@ const STATES: Readonly<Record<IdentityFingerprint['state'], string>> = {
   unverifiable: '无法核验',
 }
 
-const SHORT_CODE = 12
-
 export function pointsLabel({ at, data }: TransferSource): string {
   const counts = `个人 ${rowsOf(data, 'rows').length} 条、小组 ${rowsOf(data, 'groupRows').length} 条`
   return [timeText(at), textOf(data, 'className') || '班级待核对', counts].join(' · ')
@@ -47,9 +45,9 @@ export function daysText(entries: readonly Pick<TransferSource, 'at'>[]): string
   return first === last ? `（${first}）` : `（${first} 至 ${last}）`
 }
 
-export function fingerprintText({ state, fingerprint }: IdentityFingerprint): string {
-  if (!fingerprint) return STATES[state]
-  return `SHA-256：${fingerprint}（短码 ${fingerprint.slice(0, SHORT_CODE)}）`
+/** Why a computer has no fingerprint. */
+export function withoutFingerprint({ state }: IdentityFingerprint): string {
+  return STATES[state]
 }
 
 function scoreSize(type: string, data: Payload): string {

@@ -75,8 +75,8 @@ export interface Transfer {
 export interface TransferDesk {
   /** One list is sent at a time. */
   readonly sending: ReadonlySignal<boolean>
-  /** Something was sent since the page was opened. */
-  readonly hasSent: ReadonlySignal<boolean>
+  /** The records that were sent since the page was opened. */
+  readonly sent: ReadonlySet<string>
   open(road: Road): Transfer
 }
 
@@ -94,7 +94,7 @@ export interface DeskDeps {
  */
 export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): TransferDesk {
   const sending = signal(false)
-  const hasSent = signal(false)
+  const sentRecords = new Set<string>()
 
   const open = (road: Road): Transfer => {
     const { texts } = road
@@ -188,7 +188,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
           const message = { text: texts.sent({ batches, entries: entries.length }), tone: 'ok' } as const
           // Of a list to pick from, others may follow.
           change({ message, confirmed: false, picked: new Set(), ...(!road.picks && { sent: true }) })
-          hasSent.value = true
+          for (const { qid } of entries) sentRecords.add(qid)
           repaint()
         } catch (error) {
           const text = errorText(error, texts.failed)
@@ -202,7 +202,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
     }
   }
 
-  return { sending, hasSent, open }
+  return { sending, sent: sentRecords, open }
 }
 
 function groupsOf(entries: Offer['entries'], order: Road['order']): (readonly TransferSource[])[] {

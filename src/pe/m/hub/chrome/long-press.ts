@@ -86,6 +86,8 @@ export function createPress(clock: Pick<Clock, 'after' | 'monotonic'>): Press {
       hold.cancel()
       // The sheet that has opened lies under the finger by now, and would take the click.
       if (held && event.cancelable) event.preventDefault()
+      // So no click follows, and the next one is a tap of its own: on a button inside the element, perhaps.
+      held = false
     })
     // Fingers come as touches already.
     const mouse = (act: (event: PointerEvent) => void) => (event: PointerEvent) => {

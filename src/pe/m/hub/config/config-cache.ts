@@ -2,6 +2,7 @@ import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import { PAIR_KEY, readPairing, sameBinding } from '../link/pair-record.ts'
 import type { HubConfig, PairBinding, PairCandidate } from '../records.ts'
+import { rememberLast } from '../remember-last.ts'
 import { offlineCopy } from './offline-copy.ts'
 
 const SNAPSHOT_KEY = 'pe-m-offline-config.v1'
@@ -27,11 +28,15 @@ export interface ConfigCache {
 }
 
 /** Two copies of the configuration: whole for the session, trimmed for the days after. */
-export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps): ConfigCache {
+export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, hub: Deps): ConfigCache {
   /** By owner scope; null blocks whatever the pairing. */
   const blocked = new Map<string, PairBinding | null>()
-  const readSession = rememberLast()
-  const readOffline = rememberLast()
+  const readOffline = rememberLast((text) => JSON.parse(text) as unknown)
+  /** With photos it is megabytes long. Only this page writes it, so it is read once. */
+  let session: { config: unknown } | undefined
+  env.page.on('pageshow', ({ restored }) => {
+    if (restored) session = undefined
+  })
 
   const bindingNow = (scope: string) =>
     hub.surroundings.insideApp() ? hub.pairs.bindingOf(hub.pairs.computer(), scope) : null
@@ -49,12 +54,14 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps
   const sessionCopy = (binding: PairBinding | null) => {
     const pair = env.session.get(SESSION.pair)
     const samePair = !hub.surroundings.insideApp() || !pair || pair === JSON.stringify(binding)
-    return samePair && readThisSession() ? readSession(env.session.get(SESSION.config)) : null
+    if (!samePair || !readThisSession()) return null
+    session ??= { config: JSON.parse(env.session.get(SESSION.config) ?? 'null') }
+    return session.config
   }
 
   const offlineSnapshot = (binding: PairBinding | null) => {
     if (!binding) return null
-    const snapshot = readOffline(env.local.get(hub.scope.ownedKey(SNAPSHOT_KEY))) as {
+    const snapshot = readOffline(env.local.get(hub.scope.ownedKey(SNAPSHOT_KEY)) ?? 'null') as {
       binding?: unknown
       config?: unknown
     } | null
@@ -79,11 +86,13 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps
     },
 
     keepForSession(config, scope, computer) {
+      session = undefined
       try {
         env.session.set(SESSION.config, JSON.stringify(config))
         env.session.set(SESSION.scope, hub.connection.destination())
         env.session.set(SESSION.owner, scope)
         if (computer) env.session.set(SESSION.pair, JSON.stringify(hub.pairs.bindingOf(computer, scope)))
+        session = { config }
       } catch {
         // Without room for it the next page reads the computer again.
       }
@@ -109,8 +118,9 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps
     },
 
     refuse() {
-      if (!hub.surroundings.insideApp()) return env.session.remove(SESSION.config)
+      session = undefined
       env.session.remove(SESSION.config)
+      if (!hub.surroundings.insideApp()) return
       const scope = hub.scope.stored()
       const binding = bindingNow(scope)
       blocked.set(scope, binding)
@@ -121,16 +131,6 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session'>, hub: Deps
         if (env.local.get(key) !== null) env.local.set(key, '{"invalid":true}')
       })
     },
-  }
-}
-
-/** Parses a text once as long as it stays the same: pages ask for the same large copy again and again. */
-function rememberLast(): (text: string | null) => unknown {
-  let last: { text: string; value: unknown } | undefined
-  return (text) => {
-    if (text === null) return null
-    if (last?.text !== text) last = { text, value: JSON.parse(text) }
-    return last.value
   }
 }
 

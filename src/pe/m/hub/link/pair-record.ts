@@ -3,6 +3,7 @@ import { HubError } from '../hub-error.ts'
 import type { HubServices, PairRecord } from '../hub-services.ts'
 import { ownerIds } from '../owner-scope.ts'
 import type { OwnerIds, PairBinding, PairCandidate, PairedComputer } from '../records.ts'
+import { rememberLast } from '../remember-last.ts'
 import { validIdentity } from './computer-identity.ts'
 import { pairingAddress, parseComputerAddress } from './pair-address.ts'
 
@@ -18,13 +19,16 @@ export function createPairRecord(
 ): PairRecord {
   const canAskComputers = () => hub.surroundings.isNative() && env.app()?.plugins.PeHttp !== undefined
   const rawText = () => env.local.get(hub.scope.ownedKey(PAIR_KEY))
+  const readSaved = rememberLast(readPairing)
 
   const computer = (): PairedComputer | null => {
     if (!canAskComputers()) return null
     try {
-      const saved = readPairing(rawText())
-      const witness = saved && hub.witnesses.loaded(saved)
-      if (!saved || !witness) return saved
+      const saved = readSaved(rawText() ?? '')
+      if (!saved) return null
+      const witness = hub.witnesses.loaded(saved)
+      // A proof may note its outcome on what it is given: nobody gets the remembered object itself.
+      if (!witness) return { ...saved }
       return {
         ...saved,
         computerIdentity: witness.computerIdentity,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { stablePair } from '../link/stable-pair.ts'
 import type { ReceiptRow } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { findFinalConfigSubmission, refreshFinalConfigReceipt } from './final-config-receipt.ts'
@@ -20,12 +21,8 @@ async function sent() {
   computer.books = false
   const { hub } = await world.pair()
   const { qid = '' } = await run(hub.submission.submit('final_config', request))
-  const paired = hub.pairs.computer()
-  if (!paired?.computerIdentity) throw new Error('The phone is not paired')
-  const binding = {
-    computerIdentity: paired.computerIdentity,
-    tokenDigest: await hub.digests.text(paired.token),
-  }
+  const binding = await run(stablePair(hub))
+  if (!binding) throw new Error('The phone is not paired')
   const refresh = (given: string | null = null, mine = binding) =>
     run(refreshFinalConfigReceipt(hub, given, SOURCE, mine))
   return { ...world, hub, qid, binding, refresh }

@@ -1,6 +1,7 @@
 import { HubError } from '../hub-error.ts'
 import type { HubServices, RecordBasis } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
+import { stablePair } from '../link/stable-pair.ts'
 import type { StablePair } from '../mhub-api.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { RECORD_NUMBER } from '../outbox/receipt-store.ts'
@@ -52,22 +53,18 @@ export async function refreshFinalConfigReceipt(
   if (hub.scope.restrictedRole() || !computer || !SOURCE_BATCH.test(sourceBatchId)) {
     throw new HubError('原项目请求无法核对')
   }
-  hub.witnesses.requireReady()
   const requireSame = async (message: string) => {
     await hub.account.settled()
     if (!hub.epochs.holds(operation) || hub.scope.restrictedRole()) throw new HubError(message)
   }
-  const tokenDigest = await hub.digests.text(computer.token)
+  const own = await stablePair(hub)
   const changed = '教师账号或原电脑配对已变化，项目原件仍保留'
   await requireSame(changed)
-  const identity = computer.computerIdentity
-  if (
-    !identity ||
-    binding?.tokenDigest !== tokenDigest ||
-    !sameComputer(binding.computerIdentity, identity)
-  ) {
-    throw new HubError(changed)
-  }
+  const asked =
+    own &&
+    binding?.tokenDigest === own.tokenDigest &&
+    sameComputer(binding.computerIdentity, own.computerIdentity)
+  if (!asked) throw new HubError(changed)
 
   const basis = hub.contexts.basis()
   const moves = computer.storageBinding === undefined
@@ -81,7 +78,7 @@ export async function refreshFinalConfigReceipt(
     throw new HubError('原项目队列设备身份或原件无法核验，已保留待核对')
   }
 
-  const expected = { ticket: '', capabilities: {}, computerIdentity: identity }
+  const expected = { ticket: '', capabilities: {}, computerIdentity: own.computerIdentity }
   await hub.trust.verifyPairIdentity({ ...computer }, expected, scope)
   await requireSame('配对在回执核对期间变化')
   const path = `/__pe/hub/receipts?qid=${encodeURIComponent(qid)}`
@@ -93,20 +90,31 @@ export async function refreshFinalConfigReceipt(
   const [row] = rows
   if (!row) return null
 
-  const booked = hub.receipts.get(qid)?.state === 'committed'
-  const fits =
-    rows.length === 1 &&
-    row.type === 'final_config' &&
-    RECEIPT_STATES.includes(row.state) &&
-    (row.state === 'committed' ? isBooked(row, sourceBatchId) : !booked)
-  if (!fits) throw new HubError('原电脑项目回执与本机原件不一致')
-  hub.receipts.save(row, scope, basis.destination)
-  const saved = hub.receipts.get(qid)
+  if (rows.length > 1 || !fitsRequest(row, sourceBatchId, hub.receipts.get(qid))) {
+    throw new HubError('原电脑项目回执与本机原件不一致')
+  }
+  return keep(hub, row, sourceBatchId, scope, basis.destination)
+}
+
+function fitsRequest(row: ReceiptRow, sourceBatchId: string, earlier: BusinessReceipt | null): boolean {
+  if (row.type !== 'final_config' || !RECEIPT_STATES.includes(row.state)) return false
+  return row.state === 'committed' ? isBooked(row, sourceBatchId) : earlier?.state !== 'committed'
+}
+
+function keep(
+  { receipts }: Pick<HubServices, 'receipts'>,
+  row: ReceiptRow,
+  sourceBatchId: string,
+  scope: string,
+  destination: string,
+): BusinessReceipt {
+  receipts.save(row, scope, destination)
+  const saved = receipts.get(row.qid)
   const asSent =
-    saved?.destination === basis.destination &&
+    saved?.destination === destination &&
     saved.state === row.state &&
     (row.state !== 'committed' || isBooked(saved, sourceBatchId))
-  if (!saved || !asSent) throw new HubError('项目回执未能保存，请重试核对')
+  if (!asSent) throw new HubError('项目回执未能保存，请重试核对')
   return saved
 }
 

@@ -1,0 +1,33 @@
+/** How the teacher is drawn on this phone. */
+export interface Appearance {
+  character: 'female' | 'male'
+  /** The figure moves a little. */
+  motion: boolean
+  /** The teacher's own picture as a data address; empty without one. */
+  avatar: string
+}
+
+const LONGEST_AVATAR = 400_000
+const AVATAR = /^data:image\/(?:jpeg|png|webp);base64,[A-Za-z0-9+/]+={0,2}$/
+
+/** The kept record, or what holds where nothing usable was kept. `still`: the system asks for less motion. */
+export function readAppearance(text: string | null, still: boolean): Appearance {
+  const { character, motion, avatar } = parsed(text)
+  return {
+    character: character === 'female' ? 'female' : 'male',
+    motion: typeof motion === 'boolean' ? motion : !still,
+    avatar: isAvatar(avatar) ? avatar : '',
+  }
+}
+
+export function isAvatar(value: unknown): value is string {
+  return typeof value === 'string' && value.length <= LONGEST_AVATAR && AVATAR.test(value)
+}
+
+function parsed(text: string | null): Readonly<Record<string, unknown>> {
+  try {
+    return Object(JSON.parse(text ?? 'null'))
+  } catch {
+    return {}
+  }
+}

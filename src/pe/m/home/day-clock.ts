@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'preact/hooks'
+import type { HomeContext } from './home-context.ts'
+
+export interface DayClock {
+  /** Such as 2026-09-07. */
+  date: string
+  /** Such as 08:05. */
+  clock: string
+}
+
+const TICK_MS = 30_000
+
+export function readClock({ env, hub }: Pick<HomeContext, 'env' | 'hub'>): DayClock {
+  const now = new Date(env.clock.now())
+  const two = (value: number) => String(value).padStart(2, '0')
+  return { date: hub.localDate(), clock: `${two(now.getHours())}:${two(now.getMinutes())}` }
+}
+
+/** The minute that the workbench shows its lessons for. With the day, yesterday's entered lesson is over. */
+export function useDayClock(home: HomeContext): DayClock {
+  const [shown, show] = useState(() => readClock(home))
+  useEffect(() => {
+    const refresh = () => {
+      if (home.panel.peek() !== 'home' || !home.env.page.visible()) return
+      const now = readClock(home)
+      const lesson = home.lesson.peek()
+      if (lesson && lesson.date !== now.date) home.takeLesson(undefined)
+      show((before) => (before.date === now.date && before.clock === now.clock ? before : now))
+    }
+    const stops = [
+      home.env.clock.every(TICK_MS, refresh),
+      home.env.page.on('visibilitychange', refresh),
+      home.onTab(refresh),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [home])
+  return shown
+}

@@ -1,0 +1,65 @@
+import { render } from 'preact'
+import type { Stop } from '../../../kit/env/env.ts'
+import { HubError } from '../hub/hub-error.ts'
+import type { AccountIdentity } from '../hub/records.ts'
+import { isAppOrigin } from '../shell/app-origin.ts'
+import { createHome, type HomeParts, isSameTeacher } from './create-home.ts'
+import { followFirstVisits } from './first-visits.ts'
+import type { HomeStart } from './home-context.ts'
+import { HomeFrame, loadRest } from './home-frame.tsx'
+import { type Startup, startupText } from './startup.ts'
+
+/** What the first drawing did without is fetched when the phone has caught its breath. */
+const CALM_MS = 1_500
+
+/** What the page is drawn from. Throws when account, pairing or configuration cannot be had. */
+export async function readStart(
+  { env, hub }: HomeParts,
+  startup: Startup,
+  account: AccountIdentity | undefined,
+): Promise<HomeStart> {
+  hub.setAccountScope(account ?? null)
+  if (account) {
+    await hub.verifyNativeAccount()
+    startup.verified = Math.round(env.clock.monotonic())
+  }
+  const android = env.app()?.platform() === 'android'
+  const context = {
+    account,
+    destination: account ? hub.draftScope() : '',
+    generation: account ? hub.accountGeneration() : -1,
+    pairBinding: account ? await hub.stablePairBinding() : null,
+  }
+  // What the phone has is shown at once; whether the computer knows better is asked afterwards.
+  const config = account && android ? hub.homeInitialConfig() : await hub.getConfigFast()
+  startup.config = Math.round(env.clock.monotonic())
+  const start: HomeStart = {
+    ...context,
+    config,
+    fromCopy: hub.connection().mode === 'cached',
+    inApp: isAppOrigin(env.page.address()),
+    android,
+  }
+  if (!isSameTeacher(hub, start)) throw new HubError('教师账号、学校或电脑已切换，请重新核对当前账号。')
+  return start
+}
+
+/** Draws the home page, and gives the way to take it down again. */
+export function startHome(
+  { place, ...parts }: HomeParts & { place: Element },
+  startup: Startup,
+  start: HomeStart,
+): Stop {
+  const { env, hub } = parts
+  const home = createHome(parts, start)
+  home.open()
+  render(<HomeFrame home={home} />, place)
+  hub.mountChrome()
+  performance.mark('usable')
+  home.startupNote.value = startupText(startup, Math.round(env.clock.monotonic()))
+  void home.follow()
+  const stops = [env.clock.after(CALM_MS, loadRest), followFirstVisits(home.context), home.stop]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,94 @@
+import { useState } from 'preact/hooks'
+import { Button } from '../../../kit/ui/button.tsx'
+import { Sheet } from '../../../kit/ui/sheet.tsx'
+import { errorText } from '../hub/hub-error.ts'
+import { explainScope } from '../score-entry/pe-class-scope-explain.ts'
+import { switchTargets } from '../score-entry/pe-class-scope-resolve.ts'
+import type { HomeContext } from './home-context.ts'
+import { type SceneEntry, sceneOf } from './scene-entries.ts'
+
+const MOST_TARGETS = 6
+
+export interface ScopeSheetProps {
+  home: HomeContext
+  /** What the teacher wanted to open. */
+  scene: SceneEntry
+  onClose: () => void
+}
+
+/** Why the entry cannot be opened for the selected class, and the ways on. */
+export function ScopeSheet({ home, scene, onClose }: ScopeSheetProps) {
+  const { config, selected } = home
+  const local = config.__local === true
+  const entry = selected.value
+  const scope = home.peScope()
+  const { title, text } = explainScope(scope, { className: entry?.name, local, label: scene.title })
+  const others = scope.state === 'removed' ? [] : otherClasses(home)
+  const then = (act: () => void) => () => {
+    onClose()
+    act()
+  }
+  return (
+    <Sheet title={title} onClose={onClose}>
+      <p>{text}</p>
+      {!entry && <Button onPress={then(home.chooseClass)}>选择班级</Button>}
+      {others.map((other, at) => (
+        <Button
+          key={`${other.id}|${other.name}`}
+          look={entry && at === 0 ? 'main' : 'ghost'}
+          onPress={then(() => {
+            home.selectClass(other)
+            home.openScene(scene.id)
+          })}
+        >
+          改用 {other.name} ›
+        </Button>
+      ))}
+      {local ? (
+        <Button look="ghost" href={home.connectionPage()}>
+          连接电脑
+        </Button>
+      ) : (
+        <RefreshButton home={home} />
+      )}
+      {local &&
+        entry &&
+        ['go-rollcall', 'go-class'].map((id) => {
+          const other = id === scene.id ? undefined : sceneOf(id)
+          return (
+            other && (
+              <Button key={id} look="ghost" onPress={then(() => home.openScene(id))}>
+                改用{other.title} ›
+              </Button>
+            )
+          )
+        })}
+    </Sheet>
+  )
+}
+
+/** Reads the computer's classes anew; a failure stands on the button, which tries again. */
+function RefreshButton({ home }: { home: HomeContext }) {
+  const [busy, setBusy] = useState(false)
+  const [failure, setFailure] = useState('')
+  const refresh = async () => {
+    setBusy(true)
+    try {
+      await home.hub.getConfig(true)
+      home.reload()
+    } catch (error) {
+      setFailure(errorText(error, '连不上电脑'))
+      setBusy(false)
+    }
+  }
+  return (
+    <Button look="ghost" busy={busy} onPress={refresh}>
+      {busy ? '正在刷新…' : failure ? `刷新失败：${failure}（点此重试）` : '刷新名单'}
+    </Button>
+  )
+}
+
+function otherClasses({ config, findClass }: HomeContext) {
+  const found = switchTargets(config).flatMap(({ name, classId }) => findClass(name, classId) ?? [])
+  return [...new Set(found)].slice(0, MOST_TARGETS)
+}

@@ -1,0 +1,72 @@
+import { type ComponentChild, type ComponentChildren, render } from 'preact'
+import type { PageWorld } from '../../../kit/env/env.ts'
+import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'
+import { backLink } from '../hub/chrome/page-frame.tsx'
+import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
+import type { MHub } from '../hub/mhub-api.ts'
+import { type LifeDeps, openPage, type PageLife } from './page-life.ts'
+
+interface Deps extends LifeDeps {
+  page: Pick<PageWorld, 'reload'>
+  hub: LifeDeps['hub'] & Pick<MHub, 'handleAuthError' | 'mountChrome' | 'showState'>
+  /** Where the page is drawn. */
+  place: Element
+}
+
+/**
+ * Opens a recording page, shows it, and brings it to life. `draw` goes on in the order of the opening: the class,
+ * its lesson, the draft; it gives the screen. A failure on the way stands in the page's place; another
+ * teacher sees nothing of the first one's.
+ */
+export async function startPage(
+  { hub, watchTeacher, page, place }: Deps,
+  draw: (life: PageLife) => ComponentChild | Promise<ComponentChild>,
+): Promise<void> {
+  watchTeacher({
+    gone() {
+      render(null, place)
+      page.reload()
+    },
+  })
+  try {
+    show(await draw(await openPage({ hub, watchTeacher })), place)
+  } catch (error) {
+    show(<main class="m-main" />, place)
+    hub.handleAuthError(place.querySelector('main'))(error)
+    return
+  }
+  hub.mountChrome()
+  hub.showState('已连接', 'ok')
+  performance.mark('usable')
+}
+
+/** What the page was served with, such as a word on waiting, goes. */
+function show(screen: ComponentChild, place: Element): void {
+  if (place.firstElementChild?.hasAttribute('data-waiting')) place.replaceChildren()
+  render(screen, place)
+}
+
+export interface PageFrameProps {
+  /** The page's key, which decides where the way back leads. */
+  page: string
+  title: string
+  address: URL
+  token: string
+  children: ComponentChildren
+  /** What stays at the foot of the screen. */
+  foot?: ComponentChildren
+}
+
+/** Header, state and queue bar around a page's content. */
+export const PageFrame = ({ page, title, address, token, children, foot }: PageFrameProps) => (
+  <>
+    <PageHeader title={title} back={backLink(page, address, token)}>
+      <StatePill id="m-state">连接中</StatePill>
+    </PageHeader>
+    <main class="m-main">
+      <QueueBarPlace />
+      {children}
+    </main>
+    {foot && <footer class="m-foot">{foot}</footer>}
+  </>
+)

@@ -1,0 +1,173 @@
+import '../../../kit/ui/chip.css'
+import '../../../kit/ui/field.css'
+import '../../../kit/ui/student.css'
+import './rollcall.css'
+import { Button, TextButton } from '../../../kit/ui/button.tsx'
+import { Icon } from '../../../kit/ui/icon.tsx'
+import { Notice } from '../../../kit/ui/notice.tsx'
+import { SectionHead } from '../../../kit/ui/section-head.tsx'
+import type { MHub } from '../hub/mhub-api.ts'
+import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
+import { PageFrame } from '../recording/start-page.tsx'
+import { pageLink } from '../score-entry/page-link.ts'
+import { CallDate } from './call-date.tsx'
+import { EarlierTroubles } from './earlier-troubles.tsx'
+import { LeaveList } from './leave-list.tsx'
+import { LeavePanel } from './leave-panel.tsx'
+import { LessonCard } from './lesson-card.tsx'
+import { countStates } from './marks.ts'
+import { NameSearch } from './name-search.tsx'
+import type { RollCallSession } from './session.ts'
+import { buttonText, phaseText } from './standing.ts'
+import { StudentCell } from './student-cell.tsx'
+import { WeekList } from './week-list.tsx'
+
+export interface PageProps {
+  session: RollCallSession
+  roster: ClassRoster
+  hub: MHub
+  address: URL
+}
+
+export function RollCallPage({ session, roster, hub, address }: PageProps) {
+  const token = hub.navigationToken()
+  const { searchParams } = address
+  const place = {
+    c: roster.className,
+    cid: roster.classId,
+    pcid: searchParams.get('pcid') ?? '',
+    t: token,
+  }
+  const unassigned = unassignedNotice(roster)
+  return (
+    <PageFrame
+      page="rollcall"
+      title="课堂点名"
+      address={address}
+      token={token}
+      foot={<Foot session={session} />}
+    >
+      {unassigned && <Notice tone="warn">{unassigned}</Notice>}
+      <Found session={session} token={token} />
+      {session.earlier && <EarlierTroubles earlier={session.earlier} />}
+      <section class="m-block">
+        <SectionHead title={roster.className || '未选择班级'}>
+          <CallDate session={session} today={hub.localDate()} />
+        </SectionHead>
+        <Counts session={session} />
+      </section>
+      <LessonCard session={session} />
+      <div class="m-row">
+        <nav class="m-switch">
+          <span class="on" aria-current="page">
+            列表
+          </span>
+          <a href={pageLink('queue', place)}>队列</a>
+        </nav>
+        <NameSearch session={session} />
+      </div>
+      <section class="m-block">
+        <SectionHead title="点人缺勤 · 长按设见习">
+          <TextButton onPress={session.reset}>重置全员到齐</TextButton>
+        </SectionHead>
+        <div class="m-stus">
+          {session.pupils.map((pupil) => (
+            <StudentCell key={pupil.key} pupil={pupil} session={session} press={hub.press} />
+          ))}
+        </div>
+      </section>
+      <details class="m-fold">
+        <summary>
+          点名操作说明
+          <Icon name="expand_more" />
+        </summary>
+        <p>
+          点学生标缺勤，缺勤格内可直接恢复为到齐，再点学生打开请假登记；长按可改迟到、见习或请假。语音／手输报名字可确认到齐：点输入框，使用手机键盘语音键即可；说「姓名+见习」直接见习登记。每次提交都会保留一条点名记录，可在电脑查看。
+        </p>
+      </details>
+      <WeekList session={session} hub={hub} />
+      <LeaveList leaves={session.leaves} />
+      <OpenPanel session={session} today={hub.localDate()} />
+    </PageFrame>
+  )
+}
+
+/** What came of an earlier visit, above everything else. */
+function Found({ session, token }: { session: RollCallSession; token: string }) {
+  if (session.phase.value === 'legacy') {
+    return (
+      <Notice tone="warn">
+        旧点名记录待核对：这份旧手机草稿没有原提交编号，可能已有点名请求在待传队列或电脑中。为避免重复点名，本页暂不能新提交。原草稿已保留，请查看旧待传记录并到原电脑核对。
+        <span class="m-row">
+          <Button look="small" href={pageLink('connection', { t: token })}>
+            查看旧待传记录
+          </Button>
+          <Button look="small ghost" onPress={session.dropLegacy}>
+            已核对，重新点名
+          </Button>
+        </span>
+      </Notice>
+    )
+  }
+  return session.notice.value ? <Notice tone="warn">{session.notice.value}</Notice> : null
+}
+
+function Counts({ session }: { session: RollCallSession }) {
+  const counts = countStates(session.marks.value, session.pupils)
+  const phase = phaseText(session.phase.value)
+  const shown = [
+    { state: '到齐', look: '' },
+    { state: '缺勤', look: 'bad' },
+    { state: '迟到', look: 'warn' },
+    { state: '请假', look: 'warn' },
+    { state: '见习', look: 'warn' },
+  ] as const
+  const spoken = shown.map(({ state }) => `${state} ${counts[state]}`).join('，')
+  return (
+    <>
+      <dl class="m-counts" aria-label={`${phase}，${spoken}`}>
+        {shown
+          .filter(({ state }) => state !== '见习' || counts[state] > 0)
+          .map(({ state, look }) => (
+            <div key={state} class={counts[state] > 0 ? look : ''}>
+              <dt>{state}</dt>
+              <dd>{counts[state]}</dd>
+            </div>
+          ))}
+      </dl>
+      <p class="m-muted">{phase}</p>
+    </>
+  )
+}
+
+function OpenPanel({ session, today }: { session: RollCallSession; today: string }) {
+  const at = session.panel.value
+  return at ? <LeavePanel key={at.pupil.key} session={session} today={today} {...at} /> : null
+}
+
+/** The message stands on the button: whatever it says, nothing moves in the list. */
+function Foot({ session }: { session: RollCallSession }) {
+  const message = session.message.value
+  const { label, hint } = buttonText(session.phase.value, session.pupils.length)
+  return (
+    <>
+      <div id="matchbar" class="rollcall-message" role="status">
+        {message && (
+          <div class={message.tone ? `m-strip ${message.tone}` : 'm-strip'}>
+            <span>{message.text}</span>
+            {message.action && <TextButton onPress={message.action.press}>{message.action.label}</TextButton>}
+          </div>
+        )}
+      </div>
+      <Button
+        id="sub"
+        hint={hint}
+        busy={session.busy.value}
+        disabled={session.closed.value}
+        onPress={session.submit}
+      >
+        {label}
+      </Button>
+    </>
+  )
+}

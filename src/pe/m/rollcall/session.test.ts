@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import { createHub } from '../hub/create-hub.ts'
+import type { Payload } from '../hub/records.ts'
+import { hubPhone } from '../hub/testing/hub-phone.ts'
+import { openClass } from '../recording/class-opening.ts'
+import { openPage } from '../recording/page-life.ts'
+import { resolveScope } from '../score-entry/pe-class-scope-resolve.ts'
+import { createFormDrafts } from '../shell/form-drafts-store.ts'
+import { createSession } from './session.ts'
+
+const ADDRESS = 'https://localhost/pe/m/rollcall.html?c=五年级3班&cid=c503'
+
+type World = ReturnType<typeof hubPhone>
+
+async function paired(options: Parameters<typeof hubPhone>[0] = {}): Promise<World> {
+  const world = hubPhone(options)
+  await world.pair()
+  return world
+}
+
+/** The page of a class, as the teacher opens it; a tab of its own each time. */
+async function openRollCall({ phone, run }: World) {
+  const tab = phone.openTab({ address: ADDRESS })
+  const { env } = tab
+  const { hub, watchTeacherContext } = createHub(env)
+  const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
+  const opened = openClass(life.config, new URL(ADDRESS), hub.localDate(), resolveScope)
+  if (opened.state !== 'open') throw new Error(opened.state)
+  const drafts = createFormDrafts(env, hub)
+  const session = createSession({ env, hub, drafts, life, opened, forward: () => undefined })
+  hub.mountChrome()
+  const pupil = (at: number) => {
+    const found = session.pupils[at]
+    if (!found) throw new Error('There are fewer students')
+    return found
+  }
+  const away = () => [...session.marks.value].map(([key, { state }]) => `${key.slice(-2)} ${state}`)
+  return { tab, env, hub, session, pupil, away }
+}
+
+const absentOf = ({ absent }: Payload) =>
+  ((absent ?? []) as { student_uid: string }[]).map(({ student_uid }) => student_uid)
+
+test('wherever the app dies, the roll call arrives once with its marks, or is still there to be sent', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await paired()
+    const { phone, run, computer } = world
+    const { tab, session, pupil } = await openRollCall(world)
+    phone.crashAfterWrites(writes)
+    const work = async () => {
+      session.tap(pupil(2))
+      session.submit()
+      for (let tick = 0; tick < 10; tick++) await new Promise<void>((next) => tab.env.clock.after(1000, next))
+    }
+    await run(tab.outcome(work()))
+    const crashed = !tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openRollCall(world)
+    await phone.clock.advance(30_000)
+    const calls = () => computer.inbox.records().filter(({ type }) => type === 'rollcall')
+    if (calls().length === 0) {
+      expect([writes, again.session.phase.value, again.away()]).toEqual([writes, 'marking', ['03 缺勤']])
+      again.session.submit()
+      await phone.clock.advance(30_000)
+    }
+    expect([writes, calls().map(({ state, data }) => [state, absentOf(data)])]).toEqual([
+      writes,
+      [['committed', ['stu-50303']]],
+    ])
+    expect([writes, again.session.phase.value, again.away()]).toEqual([writes, 'marking', []])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+test('a refused roll call is sent again with its marks, one that is on its way leaves the next one alone', async () => {
+  const world = await paired()
+  const { phone, computer } = world
+  computer.books = false
+  const { session, pupil, away } = await openRollCall(world)
+  session.tap(pupil(0))
+  session.submit()
+  await phone.clock.advance(2000)
+  expect(session.phase.value).toBe('received')
+  session.tap(pupil(1))
+  expect(away()).toEqual(['01 缺勤'])
+
+  const [first] = computer.inbox.records()
+  computer.inbox.refuse(first?.qid ?? '', '学生不在名单')
+  await phone.clock.advance(10_000)
+  expect([session.phase.value, away()]).toEqual(['marking', ['01 缺勤']])
+  session.submit()
+  await phone.clock.advance(2000)
+  session.callAgain()
+  session.tap(pupil(4))
+  computer.inbox.settle()
+  await phone.clock.advance(30_000)
+  expect([session.phase.value, away()]).toEqual(['marking', ['05 缺勤']])
+  const calls = computer.inbox.records().map(({ state, data }) => [state, ...absentOf(data)])
+  expect(calls).toEqual([
+    ['failed', 'stu-50301'],
+    ['committed', 'stu-50301'],
+  ])
+})
+
+test('a second tab neither overwrites the marks nor sends them twice', async () => {
+  const world = await paired()
+  const { phone, computer } = world
+  const [one, other] = [await openRollCall(world), await openRollCall(world)]
+  one.session.tap(one.pupil(0))
+  other.session.tap(other.pupil(7))
+  expect(other.away()).toEqual([])
+  expect(other.session.message.value?.text).toBe('点名已在另一页面更新，请刷新后继续')
+  one.session.submit()
+  other.session.submit()
+  await phone.clock.advance(20_000)
+  expect(computer.inbox.records().map(({ data }) => absentOf(data))).toEqual([['stu-50301']])
+})
+
+test('a changed roster refuses marks until the page is opened again, which carries over those still listed', async () => {
+  const world = await paired()
+  const { run, computer } = world
+  const { hub, session, pupil, away } = await openRollCall(world)
+  session.tap(pupil(0))
+  session.tap(pupil(1))
+  computer.school.students.splice(0, 1)
+  await run(hub.getConfig(true))
+  session.tap(pupil(5))
+  expect(away()).toEqual(['01 缺勤', '02 缺勤'])
+  expect(session.message.value?.text).toContain('电脑名单已更新')
+
+  const again = await openRollCall(world)
+  expect(again.away()).toEqual(['02 缺勤'])
+  expect(again.session.notice.value).toBe(
+    '名单已变化，仍在名单里的学生的标记已保留，请核对；1 人已不在名单，标记没有带过来',
+  )
+})

@@ -1,0 +1,1 @@
+export { PE_TOUR_CONTENT } from './tour/pe-tour-content.ts'

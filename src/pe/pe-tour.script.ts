@@ -1,0 +1,1 @@
+export { PE_TOUR } from './tour/pe-tour.ts'
