@@ -13,9 +13,9 @@ const callRoll = ({ page }: Phone) =>
   page.evaluate(async () => {
     const [student] = (await MHUB.getConfig()).students ?? []
     const { className = '', classId = '' } = student ?? {}
+    const lesson = { className, classId, peClassId: `pe-${classId}`, date: '2026-09-07', lesson_id: 'L1' }
     const rosterUids = [student?.student_uid]
-    const roll = { className, classId, date: '2026-09-07', lesson_id: 'L1', submission_id: 's-1', rosterUids }
-    return MHUB.submit('rollcall', { ...roll, mode: 'all-present' })
+    return MHUB.submit('rollcall', { ...lesson, submission_id: 's-1', mode: 'all-present', rosterUids })
   })
 
 test('a pasted address pairs the app; a record waits, arrives, and is booked', async () => {
@@ -79,4 +79,19 @@ test('a computer that has moved is found by its key; who took its place hears ne
   const heard = computer.impostors.flatMap((impostor) => impostor.heard)
   expect(heard.length).toBeGreaterThan(0)
   expect(heard.filter(({ token, method }) => token || method !== 'GET')).toEqual([])
+})
+
+test('back from a record, the list stands where it was left', async () => {
+  const phone = await openPairedPhone({ as: 'browser' })
+  const { page } = phone
+  await phone.open('connection.html')
+  await sees(phone, '已连上教学电脑')
+  await callRoll(phone)
+  await page.getByRole('button', { name: '我的登记' }).tap()
+  await page.getByRole('button', { name: /^全部/ }).tap()
+  await page.getByRole('link', { name: '回到本班点名' }).tap()
+  await page.waitForURL(/rollcall\.html/)
+  await page.goBack()
+  await sees(phone, '刚查看')
+  expect(await page.getByRole('button', { name: /^全部/ }).getAttribute('aria-pressed')).toBe('true')
 })

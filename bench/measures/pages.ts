@@ -18,7 +18,7 @@ const recordingPage: Promised = { usable: { times: 2 }, script: { value: 60 } }
 
 /** What single pages promise; all the others are measured too. */
 const promised: Record<string, Promised> = {
-  'pe/m/index.html': { usable: { times: 2 } },
+  'pe/m/index.html': { ...recordingPage, tap: '.m-tabs [data-tab="workbench"]' },
   'pe/m/class.html': recordingPage,
   'pe/m/entrance.html': recordingPage,
   'pe/m/final.html': recordingPage,

@@ -159,7 +159,7 @@ function Lists({ page }: { page: ConnectionPage }) {
   )
 }
 
-/** Time to read a message before it gives free what it lies over. */
+/** Time to read a message before it makes room for what it lies over. */
 const READING_MS = 8000
 
 /** What came of the last step: at first in view wherever the page stands, then at its end. */

@@ -67,17 +67,12 @@ export function statusCard({ mode, label }: Connection, paired: boolean): Status
 export function rosterLines(config: HubConfig | null, mode: ConnectionMode): RosterLines {
   const { text, incomplete, time } = rosterStatus(config)
   const phoneOnly = config?.__local === true
-  const missing = phoneOnly ? '先在手机名册添加学生。' : '请在电脑补齐学生名单，再点刷新。'
-  const kept = config !== null && isOutOfReach(mode)
+  const lines = [time || '尚未取得可核对的名单']
+  if (incomplete) lines.push(phoneOnly ? '先在手机名册添加学生。' : '请在电脑补齐学生名单，再点刷新。')
+  if (config && isOutOfReach(mode)) lines.push('当前为上次保留的名单，尚未重新核对。')
   return {
     text,
-    note: [
-      time || '尚未取得可核对的名单',
-      incomplete ? `；${missing}` : kept && '；',
-      kept && '当前为上次保留的名单，尚未重新核对。',
-    ]
-      .filter(Boolean)
-      .join(''),
+    note: lines.join('；').replace('。；', '。'),
     refresh: phoneOnly ? '连接电脑并获取名单' : '刷新电脑名单',
   }
 }

@@ -16,6 +16,8 @@ import { firstPanel } from './home-tabs.ts'
 import { AccountUnavailable, CheckingAccount, LoadingPanel, WaysOn } from './start-screens.tsx'
 import type { Startup } from './startup.ts'
 import type { Scroller } from './tab-scroll.ts'
+// Hears the browser's offer to install the pages, which comes while they still load.
+import './install-offer.ts'
 
 const env = browserEnv()
 const { page, session } = env

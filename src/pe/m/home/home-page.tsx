@@ -9,6 +9,8 @@ import type { HomeStart } from './home-context.ts'
 import { HomeFrame, loadRest } from './home-frame.tsx'
 import { type Startup, startupText } from './startup.ts'
 
+/** The teacher's first tap comes before anything that can wait. */
+const FIRST_TAP_MS = 300
 /** What the first drawing did without is fetched when the phone has caught its breath. */
 const CALM_MS = 1_500
 

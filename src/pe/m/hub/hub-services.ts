@@ -158,6 +158,8 @@ export interface HubRequest {
   method?: 'GET' | 'POST'
   headers?: Record<string, string>
   body?: string
+  /** Called when nothing stands between the request and the network any more; what it throws stops the request. */
+  onLeaving?: () => void
 }
 
 export interface HubTransport {
@@ -313,9 +315,10 @@ export interface OutboxStore {
   sourceCurrent(item: QueueItem, operation: PairOperation): Promise<boolean>
   /** Whether the computer's row answers this phone's own post: another phone may have used the number. */
   acknowledged(item: QueueItem, row: ReceiptRow, destination: string): boolean
-  /** Notes that these records are about to leave, and tells whether one ever was. */
+  /** Notes that these records are leaving right now; throws when one has been taken back meanwhile. */
   beginPost(qids: readonly string[]): void
-  maybePosted(qid: string): boolean
+  /** Whether the computer may have the record without the phone knowing; `leaving`: it may be on its way. */
+  posted(qid: string): 'no' | 'maybe' | 'leaving'
   legacy: LegacyQueue
   announce(kind: HubEventKind, n: number): void
 }
@@ -330,16 +333,18 @@ export interface LegacyQueue {
 }
 
 export interface StorageRoom {
-  /** Writes; on a full phone drops what nobody needs any more and tries once more. */
+  /** Writes; on a full phone drops what nobody needs any more and tries once more. The reserve stays whole. */
   write(set: () => void): void
-  /** The same for a receipt, which may use the reserve as well. */
-  writeReceipt(set: () => void): void
+  /** The same for what helps records to leave the phone: it may use the reserve as well. */
+  writeWithReserve(set: () => void): void
 }
 
 export type HubEventKind =
   'connection' | 'queue' | 'queued' | 'sent' | 'receipt' | 'receipt-invalid' | 'retry'
 
 export interface ReceiptStore {
+  /** Reads thousands of receipts in short steps. Whoever asks for a whole list before waits for all of them at once. */
+  load(): Promise<void>
   version(): number
   /** The account's receipt of this number, as last heard of; `get` asks the storage itself. */
   peek(qid: string): BusinessReceipt | null
@@ -349,7 +354,7 @@ export interface ReceiptStore {
   /** All of the account's receipts, newest first: for lists that a person reads. */
   all(): BusinessReceipt[]
   /** Those not yet committed, and those that name another record or a to-do, newest first. */
-  live(): BusinessReceipt[]
+  live(): readonly BusinessReceipt[]
   /** Whether the stored receipt says all that the row says. */
   repeats(row: ReceiptRow, destination: string): boolean
   /** What the row makes of the stored receipt; nothing when it changes nothing. */

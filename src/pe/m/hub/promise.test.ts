@@ -98,7 +98,8 @@ test('a full phone keeps every record, says so when it cannot, and drains again'
   const { hub } = open()
   await run(hub.account.verifyNativeAccount())
   const saved: string[] = []
-  phone.quota = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0) + 30_000
+  const used = () => [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
+  phone.quota = used() + 50_000
   computer.books = false
   let refusal = ''
   for (let n = 0; !refusal && n < 50; n++) {
@@ -110,6 +111,8 @@ test('a full phone keeps every record, says so when it cannot, and drains again'
     )
   }
   expect([refusal, saved.length > 2]).toEqual(['true', true])
+  // Pages' own notes have taken what was left.
+  phone.quota = used()
   computer.books = true
   const after = await finish(world)
   expect(after.outbox.read()).toEqual([])

@@ -6,3 +6,13 @@ export function rememberLast<T>(read: (text: string) => T): (text: string) => T 
     return last.value
   }
 }
+
+/** Makes a value once for as long as all that it was made from is the same. */
+export function rememberWhile<T>(sources: () => readonly unknown[], make: () => T): () => T {
+  let last: { sources: readonly unknown[]; value: T } | undefined
+  return () => {
+    const now = sources()
+    if (!last || now.some((source, at) => source !== last?.sources[at])) last = { sources: now, value: make() }
+    return last.value
+  }
+}

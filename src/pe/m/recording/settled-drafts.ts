@@ -11,10 +11,17 @@ export function clearSettledDrafts(
   { kind, scope, except }: { kind: string; scope: string; except: string },
   isSettled: (draft: unknown) => boolean,
 ): void {
-  const [prefix = ''] = drafts.key(kind, '\n', scope).split('\n')
-  for (const key of local.keys()) {
-    if (!key.startsWith(prefix)) continue
-    const id = key.slice(prefix.length)
+  for (const id of draftIds({ local }, drafts, { kind, scope })) {
     if (id !== except && isSettled(drafts.read(kind, id, scope))) drafts.clear(kind, id, scope)
   }
+}
+
+/** The ids of all drafts of a kind that the phone keeps for this teacher and computer. */
+export function draftIds(
+  { local }: Pick<Env, 'local'>,
+  drafts: Pick<FormDrafts, 'key'>,
+  { kind, scope }: { kind: string; scope: string },
+): string[] {
+  const [prefix = ''] = drafts.key(kind, '\n', scope).split('\n')
+  return local.keys().flatMap((key) => (key.startsWith(prefix) ? [key.slice(prefix.length)] : []))
 }

@@ -248,7 +248,6 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Deps)
     const { submission } = work.now.peek()
     if (!submission || !earlier || !life.holds()) return
     if (!earlier.take(submission) || !work.finish(fresh())) return
-    freshSince = env.clock.monotonic()
     notice.value = ''
     clear()
   }

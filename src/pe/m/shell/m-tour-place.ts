@@ -39,7 +39,7 @@ export function placeCard(hole: Box, card: Size, view: Size): { left: number; to
 /** How far the page has to scroll to show the target; 0 when it is in sight. */
 export function scrollNeeded(target: Box, view: Size): number {
   const inSight = target.top >= HOLE_PAD && target.top + target.height <= view.height - TAB_BAR
-  return inSight ? 0 : target.top - Math.max(MARGIN, (view.height - target.height) / 2)
+  return inSight ? 0 : Math.round(target.top - Math.max(MARGIN, (view.height - target.height) / 2))
 }
 
 /** `least` wins where there is no room. */

@@ -39,7 +39,6 @@ export function runTour(label: string, stops: readonly TourStop[], onEnd: (seen:
       text: stop.text,
       next: at + 1 < stops.length ? '下一步' : '知道了',
     })
-    window.scrollBy(0, scrollNeeded(stop.target.getBoundingClientRect(), overlay.view()))
     stopFollowing()
     follow(stop.target)
   }
@@ -47,6 +46,8 @@ export function runTour(label: string, stops: readonly TourStop[], onEnd: (seen:
   function follow(target: Element): void {
     stopFollowing = clock.frame(() => {
       const view = overlay.view()
+      // Also when the phone was turned, or something grew above it.
+      window.scrollBy(0, scrollNeeded(target.getBoundingClientRect(), view))
       const hole = isSeen(target) ? holeAround(target.getBoundingClientRect(), view) : undefined
       if (!hole) {
         end(false)

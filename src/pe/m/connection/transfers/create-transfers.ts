@@ -7,14 +7,14 @@ import type { Message, Messages } from '../messages.ts'
 import type { Teacher } from '../teacher.ts'
 import { type HeldWork, NOTHING_HELD, readHeldWork } from './held-work.ts'
 import { createOldVersion, type OldVersion } from './old-version.ts'
-import { createTransferDesk, type Transfer } from './review-and-send.ts'
+import { createTransferDesk, type Transfer, type TransferDesk } from './review-and-send.ts'
 import { crossRoad, localRoad, pointsRoad, rollcallRoad, scoreRoad } from './roads.ts'
 import { createScoreIdentity, type ScoreIdentity } from './score-identity.ts'
 
 /** The ways for records that the outbox cannot deliver to the computer of now. */
 export interface Transfers {
   readonly held: ReadonlySignal<HeldWork>
-  readonly sending: ReadonlySignal<boolean>
+  readonly sending: TransferDesk['sending']
   readonly local: Transfer
   readonly cross: Transfer
   readonly points: Transfer

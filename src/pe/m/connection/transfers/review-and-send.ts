@@ -73,8 +73,8 @@ export interface Transfer {
 }
 
 export interface TransferDesk {
-  /** One list is sent at a time. */
-  readonly sending: ReadonlySignal<boolean>
+  /** The list that is being sent: one at a time. */
+  readonly sending: ReadonlySignal<Transfer | undefined>
   /** The records that were sent since the page was opened. */
   readonly sent: ReadonlySet<string>
   open(road: Road): Transfer
@@ -93,7 +93,7 @@ export interface DeskDeps {
  * the same teacher, school and computer. The phone keeps every record that it sends.
  */
 export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): TransferDesk {
-  const sending = signal(false)
+  const sending = signal<Transfer>()
   const sentRecords = new Set<string>()
 
   const open = (road: Road): Transfer => {
@@ -144,7 +144,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
       return batches
     }
 
-    return {
+    const transfer: Transfer = {
       review,
       looking,
       isAsSeen: () => isAsSeen(),
@@ -182,7 +182,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
         if (!confirmed) return refuse(texts.confirmFirst)
         const entries = road.picks ? offer.entries.filter(({ qid }) => picked?.has(qid)) : offer.entries
         if (road.picks && entries.length === 0) return refuse(texts.pickFirst)
-        sending.value = true
+        sending.value = transfer
         try {
           const batches = await sendAll(offer.roster, groupsOf(entries, road.order))
           const message = { text: texts.sent({ batches, entries: entries.length }), tone: 'ok' } as const
@@ -196,10 +196,11 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
           if (seen) refuse(text)
           else close(text, 'bad')
         } finally {
-          sending.value = false
+          sending.value = undefined
         }
       },
     }
+    return transfer
   }
 
   return { sending, sent: sentRecords, open }

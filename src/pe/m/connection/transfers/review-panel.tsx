@@ -8,8 +8,8 @@ import type { Transfer } from './review-and-send.ts'
 
 export interface ReviewPanelProps {
   transfer: Transfer
-  /** Some list is being sent, this one or another. */
-  sending: boolean
+  /** The list that is being sent, this one or another. */
+  sending: Transfer | undefined
   /** What the teacher says by ticking it. */
   statement: string
   send: string
@@ -25,10 +25,14 @@ export function ReviewPanel({ transfer, sending, statement, send, children }: Re
       {offer && !sent && (
         <>
           {children}
-          <TickBox ticked={confirmed === true} disabled={sending} onTick={transfer.confirm}>
+          <TickBox ticked={confirmed === true} disabled={sending !== undefined} onTick={transfer.confirm}>
             {statement}
           </TickBox>
-          <Button busy={sending} onPress={transfer.send}>
+          <Button
+            busy={sending === transfer}
+            disabled={sending !== undefined && sending !== transfer}
+            onPress={transfer.send}
+          >
             {send}
           </Button>
         </>
@@ -40,7 +44,7 @@ export function ReviewPanel({ transfer, sending, statement, send, children }: Re
 
 export interface EntryListProps {
   transfer: Transfer
-  sending: boolean
+  sending: Transfer | undefined
   label: (entry: TransferSource) => string
   /** Says how sure it is that the record belongs to this computer. */
   proof?: (entry: TransferSource) => string
@@ -55,7 +59,7 @@ export const EntryList = ({ transfer, sending, label, proof, details, address }:
       <li key={entry.qid}>
         <TickBox
           ticked={transfer.review.value?.picked.has(entry.qid) === true}
-          disabled={sending}
+          disabled={sending !== undefined}
           onTick={(ticked) => transfer.pick(entry.qid, ticked)}
         >
           {label(entry)}

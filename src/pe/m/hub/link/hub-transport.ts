@@ -1,3 +1,4 @@
+import type { HttpPlugin } from '../../../../kit/env/app-shell.ts'
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
 import type { HubRequest, HubServices, HubTransport } from '../hub-services.ts'
@@ -65,21 +66,24 @@ export function createHubTransport(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hu
       hub.connection.set('offline')
       throw unreachable(computer)
     }
-    const reply = await http
-      .request({
+    const data = options.body === undefined ? undefined : (JSON.parse(options.body) as unknown)
+    options.onLeaving?.()
+    let reply: Awaited<ReturnType<HttpPlugin['request']>>
+    try {
+      reply = await http.request({
         url: computer.origin + path,
         method: options.method ?? 'GET',
         headers: withToken(options.headers, computer.token),
-        ...(options.body !== undefined && { data: JSON.parse(options.body) as unknown }),
+        ...(data !== undefined && { data }),
         responseType: 'json',
         connectTimeout: CONNECT_MS,
         readTimeout: READ_MS,
         disableRedirects: true,
       })
-      .catch(async (error: unknown) => {
-        await stillTheSame()
-        throw clientError(error) ?? unreachable(computer)
-      })
+    } catch (error) {
+      await stillTheSame()
+      throw clientError(error) ?? unreachable(computer)
+    }
     await stillTheSame()
     const error = appReplyError(reply.status, tolerantJson(reply.data))
     if (error) throw error
@@ -91,7 +95,11 @@ export function createHubTransport(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hu
     return new HubError(UNREACHABLE, { unreachable: true })
   }
 
-  const browserRequest = async (path: string, { method = 'GET', headers, body }: HubRequest) => {
+  const browserRequest = async (
+    path: string,
+    { method = 'GET', headers, body, onLeaving }: HubRequest,
+  ) => {
+    onLeaving?.()
     const abort = new AbortController()
     const silent = env.clock.after(CONNECT_MS, () => abort.abort())
     const endless = env.clock.after(READ_MS, () => abort.abort())

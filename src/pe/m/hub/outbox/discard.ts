@@ -4,6 +4,8 @@ import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
 
 const TAKEN = '这条电脑已经收到或已入账，不能删除；需要更正请用改分'
+const LEAVING = '这条记录正在发送，请稍后再试；原件仍保留'
+const ELSEWHERE = '这条记录可能已在原来的电脑里，请连回原电脑后再删除；原件仍保留'
 
 type Deps = Pick<HubServices, 'connection' | 'locks' | 'outbox' | 'receipts' | 'refresh'>
 
@@ -12,15 +14,23 @@ export async function discardClassscore(hub: Deps, qid: string): Promise<boolean
   requireNumber(qid)
   requireNotTaken(hub.receipts.get(qid))
   const deleted = await hub.locks.flush(async () => {
-    // After a lost reply the computer may have the record, though the phone knows nothing of it.
-    if (hub.outbox.maybePosted(qid) && (await hub.refresh.knownThere(qid))) throw new HubError(TAKEN)
+    await requireUnknownThere(hub, qid)
     return hub.locks.write((guard) => {
       requireNotTaken(hub.receipts.get(qid))
       return remove(hub, qid, 'classscore', guard)
     })
   })
-  if (deleted === undefined) throw new HubError('这条记录正在发送，请稍后再试；原件仍保留')
+  if (deleted === undefined) throw new HubError(LEAVING)
   return deleted
+}
+
+/** After a lost reply the computer may have the record, though the phone knows nothing of it. */
+async function requireUnknownThere(hub: Deps, qid: string): Promise<void> {
+  const posted = hub.outbox.posted(qid)
+  if (posted === 'no') return
+  if (posted === 'leaving') throw new HubError(LEAVING)
+  if (hub.outbox.find(qid)?.destination !== hub.connection.destination()) throw new HubError(ELSEWHERE)
+  if (await hub.refresh.knownThere(qid)) throw new HubError(TAKEN)
 }
 
 function requireNotTaken(receipt: BusinessReceipt | null): void {
@@ -51,7 +61,7 @@ export function discardFitness(hub: Deps, qid: string, studentUid = ''): Promise
       throw new HubError('这条待传记录是旧格式，不能只替换其中一位学生；请先连上电脑把它传完，再补测')
     }
     // One that may have arrived stays as it was sent; the retest follows it and replaces the result.
-    if (!hub.outbox.maybePosted(qid)) hub.outbox.change(qid, withRecords(stored, left), guard)
+    if (hub.outbox.posted(qid) === 'no') hub.outbox.change(qid, withRecords(stored, left), guard)
     return left.length
   })
 }

@@ -4,6 +4,7 @@ import type { HubServices, LockGuard, OutboxStore } from '../hub-services.ts'
 import { sameComputer, validIdentity } from '../link/computer-identity.ts'
 import { WEB_SCOPE } from '../owner-scope.ts'
 import type { PairOperation, QueueItem } from '../records.ts'
+import { rememberWhile } from '../remember-last.ts'
 import { createLegacyQueue } from './legacy-queue.ts'
 import { createPostingNotes } from './posting-notes.ts'
 import { nextQueueOrder } from './queue-order.ts'
@@ -30,6 +31,7 @@ type Deps = Pick<
 
 const DIFFERS = '原批次队列内容或原电脑不一致，原件仍保留'
 const REFUSED = '原批次电脑入账失败，请在原电脑核对，原件仍保留'
+const TAKEN_BACK = '有记录刚在手机上删除，本次没有发送'
 
 /** Every record of this phone until the computer has it in its books, each under a key of its own. */
 export function createOutboxStore(
@@ -47,37 +49,29 @@ export function createOutboxStore(
   const mine = ({ ownerScope }: QueueItem, scope: string) =>
     ownerScope === scope || (scope === WEB_SCOPE && ownerScope === undefined)
 
-  /** Lists are asked for at every event, and change rarely. */
-  const remembered = <T>(list: () => T, parts: () => readonly unknown[]) => {
-    let last: { parts: readonly unknown[]; value: T } | undefined
-    return () => {
-      const now = parts()
-      if (!last || now.some((part, at) => part !== last?.parts[at])) last = { parts: now, value: list() }
-      return last.value
-    }
-  }
+  // Lists are asked for at every event, and change rarely.
   const account = () => (hub.scope.restrictedRole() ? '' : hub.scope.stored())
-  const read = remembered(
+  const read = rememberWhile(
+    () => [account(), texts.version(), legacy.text()],
     () => {
       const scope = account()
       if (!scope) return []
       const old = legacy.read()
       const seen = new Set(old.map(({ qid }) => qid))
-      const single = [...items.keys()].sort().flatMap((key) => {
+      const single = [...texts.ids()].sort().flatMap((key) => {
         const item = items.get(key)
         return item && !seen.has(item.qid) ? [item] : []
       })
       return [...old, ...single].filter((item) => mine(item, scope))
     },
-    () => [account(), texts.version(), legacy.text()],
   )
-  const byQid = remembered(
-    () => new Map(read().map((item) => [item.qid, item])),
+  const byQid = rememberWhile(
     () => [read()],
+    () => new Map(read().map((item) => [item.qid, item])),
   )
-  const waiting = remembered(
-    () => read().filter((item) => hub.transfers.pending(item)),
+  const waiting = rememberWhile(
     () => [read(), hub.receipts.version()],
+    () => read().filter((item) => hub.transfers.pending(item)),
   )
 
   const sourceCurrent = async (item: QueueItem, operation: PairOperation) => {
@@ -133,19 +127,24 @@ export function createOutboxStore(
     return stored as QueueItem | null
   }
 
-  const posting = createPostingNotes(env, (qid) => items.has(qid) && hub.receipts.peek(qid) === null)
+  const isStored = (qid: string) => texts.readNow(qid) !== null
+  const isHere = (qid: string) => isStored(qid) || legacy.textOf(qid) !== null
+  const posting = createPostingNotes(env, hub, (qid) => isHere(qid) && hub.receipts.peek(qid) === null)
 
   const store: OutboxStore = {
-    beginPost: posting.begin,
-    maybePosted: posting.has,
+    beginPost(qids) {
+      if (!qids.every(isHere)) throw new HubError(TAKEN_BACK)
+      posting.begin(qids)
+    },
+    posted: posting.state,
     newId: () => `q-${env.clock.now().toString(36)}-${randomText(env, 8)}`,
     read,
     stored: (qid) => {
-      texts.version()
+      texts.get(qid)
       return items.get(qid)
     },
     find: (qid) => byQid().get(qid),
-    isStored: (qid) => texts.readNow(qid) !== null,
+    isStored,
     waiting,
     waitingCount: () => waiting().length,
     sourceCurrent,
@@ -173,19 +172,22 @@ export function createOutboxStore(
     settle: (confirmed, operation) =>
       hub.locks.write(async (guard) => {
         const gone: QueueItem[] = []
-        for (const { item, receipt } of confirmed) {
-          if (!(await sourceCurrent(item, operation))) continue
-          guard()
-          swapForReceipt(item, () => hub.receipts.write(receipt))
-          gone.push(item)
+        try {
+          for (const { item, receipt } of confirmed) {
+            if (!(await sourceCurrent(item, operation))) continue
+            guard()
+            swapForReceipt(item, () => hub.receipts.write(receipt))
+            gone.push(item)
+          }
+        } finally {
+          hub.bus.send('settled', { items: gone })
+          store.announce('queue', store.waitingCount())
         }
-        hub.bus.send('settled', { items: gone })
-        store.announce('queue', store.waitingCount())
       }),
 
     change: (qid, item, guard) => {
       guard()
-      if (item) hub.room.write(() => texts.set(qid, JSON.stringify(item)))
+      if (item) hub.room.writeWithReserve(() => texts.set(qid, JSON.stringify(item)))
       else {
         texts.remove(qid)
         legacy.remove([qid])

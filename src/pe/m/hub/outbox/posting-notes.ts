@@ -1,35 +1,46 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import type { HubServices, OutboxStore } from '../hub-services.ts'
 
-/** Numbers of records whose post has begun and whose outcome is not yet known. */
+/** Records whose post has begun and whose outcome is not known yet, each with the time. */
 export const POSTING_KEY = 'pe-m-queue-posting.v1'
 
-export interface PostingNotes {
-  /** Written before the first byte leaves: after a lost reply nobody else knows that the computer may have it. */
-  begin(qids: readonly string[]): void
-  has(qid: string): boolean
-}
+/** No request takes longer, even if the page that sent it is gone. */
+const LONGEST_POST_MS = 60_000
+
+type Notes = Readonly<Record<string, number>>
 
 /** `open` tells which numbers still matter; the others are forgotten with the next note. */
 export function createPostingNotes(
-  { local }: Pick<Env, 'local'>,
+  env: Pick<Env, 'local' | 'clock'>,
+  hub: Pick<HubServices, 'room'>,
   open: (qid: string) => boolean,
-): PostingNotes {
-  const read = (): string[] => {
+): { begin(qids: readonly string[]): void; state: OutboxStore['posted'] } {
+  /** On a phone without any room left this page at least knows. */
+  let own: Notes = {}
+  const read = (): Notes => {
     try {
-      const qids: unknown = JSON.parse(local.get(POSTING_KEY) ?? '[]')
-      return Array.isArray(qids) ? qids : []
+      return { ...(JSON.parse(env.local.get(POSTING_KEY) ?? '{}') as Notes | null), ...own }
     } catch {
-      return []
+      return own
     }
   }
   return {
     begin(qids) {
-      const before = read()
-      const now = [...new Set([...before.filter(open), ...qids])]
-      if (now.length !== before.length || now.some((qid, at) => qid !== before[at])) {
-        local.set(POSTING_KEY, JSON.stringify(now))
+      const now = env.clock.now()
+      const notes = Object.entries(read()).filter(([qid]) => open(qid))
+      own = Object.fromEntries([...notes, ...qids.map((qid) => [qid, now])])
+      try {
+        hub.room.writeWithReserve(() => env.local.set(POSTING_KEY, JSON.stringify(own)))
+        own = {}
+      } catch {
+        // Sending goes on: it is what frees the room.
       }
     },
-    has: (qid) => read().includes(qid),
+    state(qid) {
+      const at = open(qid) ? read()[qid] : undefined
+      if (at === undefined) return 'no'
+      const age = env.clock.now() - at
+      return age >= 0 && age < LONGEST_POST_MS ? 'leaving' : 'maybe'
+    },
   }
 }

@@ -12,7 +12,7 @@ export function isOrder(value: unknown): value is number {
 /** Takes the account's next place in the send order; only under the queue write lock. */
 export function nextQueueOrder(
   env: Pick<Env, 'local'>,
-  hub: Pick<HubServices, 'scope'>,
+  hub: Pick<HubServices, 'scope' | 'room'>,
   { ownerScope }: QueueItem,
   queue: readonly QueueItem[],
 ): number {
@@ -31,7 +31,7 @@ export function nextQueueOrder(
   }
   const next = last + 1
   if (!Number.isSafeInteger(next)) throw new HubError('本机队列顺序已超出安全范围，本次未入队')
-  env.local.set(key, String(next))
+  hub.room.write(() => env.local.set(key, String(next)))
   if (env.local.get(key) !== String(next)) throw new HubError('本机队列顺序未能保存，本次未入队')
   return next
 }

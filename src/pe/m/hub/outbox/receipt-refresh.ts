@@ -1,4 +1,4 @@
-import { errorFlags, HubError } from '../hub-error.ts'
+import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
 import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
 import {
@@ -25,14 +25,23 @@ type Deps = Pick<
   | 'receipts'
 >
 
+/** The phone's own side of a record number. */
 interface Known {
   item: QueueItem | undefined
   receipt: BusinessReceipt | undefined
 }
 
+/** What one question to the computer brought. */
+interface Answer {
+  accepted: ReceiptRow[]
+  /** Why rows were refused, by record number. */
+  refused: ReadonlyMap<string, string>
+}
+
 /** Asks the computer what became of the records that it has, and lets those go that are in its books. */
 export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
   let invalid = { n: 0, scope: '', destination: '' }
+  let running: Promise<ReceiptRow[]> | undefined
 
   const admit = async () => {
     if (!hub.surroundings.insideApp() || (hub.epochs.verified && hub.witnesses.ready())) return
@@ -50,84 +59,69 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
     return { item, receipt }
   }
 
-  const isHere = (qid: string, destination: string) =>
-    [hub.outbox.find(qid), hub.receipts.peek(qid)].some((record) => record?.destination === destination)
+  /** Most rows say what is known already; only news is worth the whole proof. */
+  const isKnown = (row: ReceiptRow, destination: string) =>
+    hub.receipts.repeats(row, destination) && (row.state !== 'committed' || !hub.outbox.find(row.qid))
 
-  const refresh = async (given: readonly string[]): Promise<ReceiptRow[]> => {
-    await admit()
-    const operation = hub.epochs.snapshot()
-    const destination = hub.connection.destination()
-    const qids = given
-      .map(String)
-      .filter((qid) => qid)
-      .slice(0, AT_ONCE)
-    if (qids.length === 0 || destination === 'local') return []
-    await hub.transport.ensureNetworkPairVerified()
-    await hub.epochs.confirm(operation)
-    const asked = qids.filter((qid) => isHere(qid, destination))
-    const rows = asked.length > 0 ? await askReceipts(hub, asked) : []
+  const ask = async (
+    qids: readonly string[],
+    destination: string,
+    operation: PairOperation,
+  ): Promise<Answer> => {
+    const asked = new Set(qids)
+    const rows = asked.size > 0 ? ((await askReceipts(hub, qids)) ?? []) : []
     await hub.epochs.confirm(operation)
     if (hub.connection.destination() !== destination) throw new HubError('账号、学校或电脑连接已切换')
 
     const good: ReceiptRow[] = []
     const news = new Map<ReceiptRow, Known>()
-    const bad = new Map<string, string>()
+    const refused = new Map<string, string>()
     for (const row of rows) {
-      if (!asked.includes(row.qid)) continue
-      // Most rows say what is known already; only news is worth the whole proof.
-      if (
-        hub.receipts.repeats(row, destination) &&
-        (row.state !== 'committed' || !hub.outbox.find(row.qid))
-      ) {
+      if (!asked.has(row.qid)) continue
+      if (isKnown(row, destination)) {
         good.push(row)
         continue
       }
       const own = await ownSide(row.qid, destination, operation)
       if (!own.item && !own.receipt) continue
-      const reason = refusal(row, own)
-      if (reason) bad.set(row.qid, bad.get(row.qid) ?? reason)
+      const reason = refusal(row, own, destination)
+      if (reason) refused.set(row.qid, refused.get(row.qid) ?? reason)
       else good.push(row)
       news.set(row, own)
     }
-    const accepted = good.filter(({ qid }) => !bad.has(qid))
-    await takeIn(accepted, news, operation, destination)
+    const accepted = good.filter(({ qid }) => !refused.has(qid))
+    await takeIn(accepted, news, destination, operation)
+    return { accepted, refused }
+  }
 
-    const settled = accepted.some(({ state }) => RECEIPT_STATES.includes(state))
-    const current = hub.transport.networkPairCurrent() && hub.epochs.holds(operation)
-    if (hub.surroundings.insideApp() && settled && current) hub.connection.set('connected')
-    hub.outbox.announce('receipt', accepted.length)
-    const [reason] = bad.values()
-    if (reason) throw new HubError(reason, { invalidReceipts: bad.size, receipts: accepted })
-    return accepted
-
-    function refusal(row: ReceiptRow, { item, receipt }: Known): string | undefined {
-      if ((item ?? receipt)?.type !== row.type) return '电脑业务回执与本机登记类型不一致，原件已保留'
-      const committed = row.state === 'committed'
-      if (committed && !isProven(row)) return '电脑业务回执缺少原账读回证明，原件已保留'
-      if (row.state !== 'failed' && item && !hub.outbox.acknowledged(item, row, destination)) {
-        return '电脑有同号记录，但尚未确认收到本机这份。请按原号补传，仍有冲突时请在原电脑核对'
-      }
-      if (!committed) return undefined
-      if (row.type === 'classscore') {
-        const expected = item ? classscoreBusinessId(item) : receipt?.businessId
-        if (row.businessId === expected || (!item && !expected)) return undefined
-        return '电脑返回的随堂成绩编号不一致，记录仍保留，请在原电脑查看'
-      }
-      const inApp = hub.surroundings.insideApp() && RULED_IN_APP.includes(row.type)
-      if (!item || !(inApp || RULED_ALWAYS.includes(row.type))) return undefined
-      if (validBusinessId(item, row.businessId, hub.receipts.get(row.qid))) return undefined
-      return row.type === 'todo_complete'
-        ? '电脑返回的待办完成编号与原件不一致，原件已保留'
-        : '电脑返回的业务编号与原件不一致，原件已保留'
+  /** Says why a row can't be believed; nothing when it can. */
+  const refusal = (row: ReceiptRow, { item, receipt }: Known, destination: string): string | undefined => {
+    if ((item ?? receipt)?.type !== row.type) return '电脑业务回执与本机登记类型不一致，原件已保留'
+    const committed = row.state === 'committed'
+    if (committed && !isProven(row)) return '电脑业务回执缺少原账读回证明，原件已保留'
+    if (row.state !== 'failed' && item && !hub.outbox.acknowledged(item, row, destination)) {
+      return '电脑有同号记录，但尚未确认收到本机这份。请按原号补传，仍有冲突时请在原电脑核对'
     }
+    if (!committed) return undefined
+    if (row.type === 'classscore') {
+      const expected = item ? classscoreBusinessId(item) : receipt?.businessId
+      if (row.businessId === expected || (!item && !expected)) return undefined
+      return '电脑返回的随堂成绩编号不一致，记录仍保留，请在原电脑查看'
+    }
+    const inApp = hub.surroundings.insideApp() && RULED_IN_APP.includes(row.type)
+    if (!item || !(inApp || RULED_ALWAYS.includes(row.type))) return undefined
+    if (validBusinessId(item, row.businessId, hub.receipts.get(row.qid))) return undefined
+    return row.type === 'todo_complete'
+      ? '电脑返回的待办完成编号与原件不一致，原件已保留'
+      : '电脑返回的业务编号与原件不一致，原件已保留'
   }
 
   /** Rows of records that are still here leave together with them; the others are simply stored. */
   const takeIn = async (
     rows: readonly ReceiptRow[],
     news: ReadonlyMap<ReceiptRow, Known>,
-    operation: PairOperation,
     destination: string,
+    operation: PairOperation,
   ) => {
     const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
     for (const row of rows) {
@@ -144,35 +138,86 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
     if (confirmed.length > 0) await hub.outbox.settle(confirmed, operation)
   }
 
+  /** The computer has spoken of records: it is there, and lists may have changed. */
+  const tell = (rows: readonly ReceiptRow[], operation: PairOperation) => {
+    const current = hub.transport.networkPairCurrent() && hub.epochs.holds(operation)
+    const settled = rows.some(({ state }) => RECEIPT_STATES.includes(state))
+    if (hub.surroundings.insideApp() && current && settled) hub.connection.set('connected')
+    hub.outbox.announce('receipt', rows.length)
+  }
+
+  /** What the computer has not booked yet, as far as the phone knows. */
+  const openNumbers = (destination: string): string[] => {
+    const open = hub.receipts
+      .live()
+      .filter((receipt) => receipt.destination === destination && receipt.state !== 'committed')
+    const queued = hub.outbox.read().filter((item) => item.destination === destination)
+    return [...new Set([...open, ...queued].map(({ qid }) => qid))]
+  }
+
+  const refreshAll = async (): Promise<ReceiptRow[]> => {
+    const operation = hub.epochs.snapshot()
+    const destination = hub.connection.destination()
+    await hub.receipts.load()
+    await hub.epochs.confirm(operation)
+    const qids = destination === 'local' ? [] : openNumbers(destination)
+    const rows: ReceiptRow[] = []
+    let refused = 0
+    try {
+      if (qids.length > 0) await hub.transport.ensureNetworkPairVerified()
+      // One group after the other: the page draws in between, and a silent computer is asked only once.
+      for (const group of inGroups(qids, AT_ONCE)) {
+        await hub.epochs.confirm(operation)
+        const answer = await ask(group, destination, operation)
+        rows.push(...answer.accepted)
+        refused += answer.refused.size
+      }
+    } finally {
+      if (rows.length > 0) tell(rows, operation)
+    }
+    const changed = refused !== invalid.n
+    invalid = { n: refused, scope: operation.scope, destination }
+    if (changed) hub.outbox.announce('receipt-invalid', refused)
+    return rows
+  }
+
   return {
-    refresh,
+    async refresh(given) {
+      await admit()
+      const operation = hub.epochs.snapshot()
+      const destination = hub.connection.destination()
+      const qids = given
+        .map(String)
+        .filter((qid) => qid)
+        .slice(0, AT_ONCE)
+      if (qids.length === 0 || destination === 'local') return []
+      await hub.transport.ensureNetworkPairVerified()
+      await hub.epochs.confirm(operation)
+      const isHere = (qid: string) =>
+        [hub.outbox.find(qid), hub.receipts.peek(qid)].some((record) => record?.destination === destination)
+      const { accepted, refused } = await ask(qids.filter(isHere), destination, operation)
+      tell(accepted, operation)
+      const [reason] = refused.values()
+      if (reason) throw new HubError(reason, { invalidReceipts: refused.size, receipts: accepted })
+      return accepted
+    },
 
     async knownThere(qid) {
       const rows = await askReceipts(hub, [qid])
-      return rows.some((row) => row.qid === qid)
+      if (!rows) throw new HubError('电脑暂时答不出这条记录的情况，请稍后再试；原件仍保留')
+      return rows.some((row) => row.qid === qid && row.state !== 'failed')
     },
 
     async refreshKnown() {
-      const operation = hub.epochs.snapshot()
-      const destination = hub.connection.destination()
-      const open = hub.receipts
-        .live()
-        .filter((receipt) => receipt.destination === destination && receipt.state !== 'committed')
-      const queued = hub.outbox.read().filter((item) => item.destination === destination)
-      const qids = [...new Set([...open, ...queued].map(({ qid }) => qid))]
-      try {
-        const groups = await Promise.all(inGroups(qids, AT_ONCE).map(tolerant))
-        await hub.epochs.confirm(operation)
-        const rows = groups.flatMap((group) => group.rows)
-        const n = groups.reduce((sum, group) => sum + group.invalid, 0)
-        const changed = n !== invalid.n
-        invalid = { n, scope: operation.scope, destination }
-        if (rows.length > 0) hub.outbox.announce('receipt', rows.length)
-        if (changed) hub.outbox.announce('receipt-invalid', n)
-        return rows
-      } catch {
-        return []
-      }
+      // The start fails where nobody's records may be touched; whoever asks must know that.
+      hub.epochs.snapshot()
+      hub.connection.destination()
+      running ??= refreshAll()
+        .catch(() => [])
+        .finally(() => {
+          running = undefined
+        })
+      return running
     },
 
     invalidCount() {
@@ -181,28 +226,19 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
       return current ? invalid.n : 0
     },
   }
-
-  async function tolerant(qids: readonly string[]): Promise<{ rows: ReceiptRow[]; invalid: number }> {
-    try {
-      return { rows: await refresh(qids), invalid: 0 }
-    } catch (error) {
-      const { invalidReceipts, receipts } = errorFlags(error)
-      if (!invalidReceipts) throw error
-      return { rows: (receipts ?? []) as ReceiptRow[], invalid: invalidReceipts }
-    }
-  }
 }
 
+/** Nothing when the reply has no list: the computer has not said what it knows. */
 async function askReceipts(
   hub: Pick<HubServices, 'transport'>,
   qids: readonly string[],
-): Promise<ReceiptRow[]> {
+): Promise<ReceiptRow[] | undefined> {
   const query = encodeURIComponent(qids.join(','))
   const headers = hub.transport.authHeaders()
   const reply = await hub.transport.fetchJSON(`/__pe/hub/receipts?qid=${query}`, { headers })
   const rows = (reply as { receipts?: unknown } | null)?.receipts
   const isRow = (row: unknown): row is ReceiptRow => typeof row === 'object' && row !== null && 'qid' in row
-  return Array.isArray(rows) ? rows.filter(isRow) : []
+  return Array.isArray(rows) ? rows.filter(isRow) : undefined
 }
 
 export function inGroups<T>(items: readonly T[], size: number): T[][] {

@@ -3,6 +3,7 @@ import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptStore } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import type { BusinessReceipt, Payload, QueueItem, ReceiptRow, RecordContext } from '../records.ts'
+import { rememberWhile } from '../remember-last.ts'
 import { createStoredTexts } from './stored-texts.ts'
 
 export const RECEIPT_PREFIX = 'pe-m-business-receipt:'
@@ -10,6 +11,16 @@ export const RECORD_NUMBER = /^[A-Za-z0-9._:-]{1,160}$/
 
 /** How many receipts a full phone gives up at a time. */
 const DROP_AT_ONCE = 200
+
+/** Members in which the phone's word counts, whatever the computer puts there. */
+const PHONES_OWN: ReadonlySet<string> = new Set([
+  'awaitingLocalAck',
+  'ownerScope',
+  'destination',
+  'updatedAt',
+  'recordContext',
+  'computerIdentity',
+])
 
 type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'outbox' | 'contexts' | 'room'>
 
@@ -30,6 +41,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     if (staysInteresting(text)) live.set(qid, receipt)
     whole?.set(qid, receipt)
   })
+  const now = () => new Date(env.clock.now()).toISOString()
   const mine = (receipt: BusinessReceipt | undefined | null) =>
     receipt && receipt.ownerScope === hub.scope.stored() ? receipt : null
   const read = (qid: string) => {
@@ -43,6 +55,11 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
   const newestFirst = (receipts: BusinessReceipt[]) =>
     receipts.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
 
+  const liveOfAccount = rememberWhile(
+    () => [hub.scope.stored(), texts.version()],
+    () => newestFirst(ofAccount([...live.values()])),
+  )
+
   const readWhole = () => {
     const all = [...texts.ids()].flatMap((qid) => {
       const receipt = read(qid)
@@ -52,6 +69,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
   }
 
   const store: ReceiptStore = {
+    load: texts.load,
     version: texts.version,
     peek: (qid) => mine(read(qid)),
     get(qid) {
@@ -61,12 +79,12 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     isStored: (qid) => texts.readNow(qid) !== null,
     all() {
       whole ??= readWhole()
-      texts.version()
+      texts.ids()
       return newestFirst(ofAccount([...whole.values()].reverse()))
     },
     live() {
-      texts.version()
-      return newestFirst(ofAccount([...live.values()]))
+      texts.ids()
+      return liveOfAccount()
     },
 
     repeats(row, destination) {
@@ -74,7 +92,9 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       if (!stored || stored.destination !== destination || stored.awaitingLocalAck) return false
       return Object.entries(row).every(
         ([member, value]) =>
-          value === stored[member] || JSON.stringify(value) === JSON.stringify(stored[member]),
+          PHONES_OWN.has(member) ||
+          value === stored[member] ||
+          JSON.stringify(value) === JSON.stringify(stored[member]),
       )
     },
 
@@ -86,7 +106,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       if (here?.state === 'failed' && row.state === 'hub_received') {
         const acknowledged =
           here.awaitingLocalAck && here.type === row.type && store.sourceCurrent(here, destination)
-        return acknowledged ? without(here, ['awaitingLocalAck']) : undefined
+        return acknowledged ? { ...without(here, ['awaitingLocalAck']), updatedAt: now() } : undefined
       }
       const item = hub.outbox.stored(row.qid)
       const requestDigest = row.requestDigest || item?.requestDigest || earlier?.requestDigest
@@ -100,7 +120,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
         ...(unproven && { awaitingLocalAck: true }),
         ownerScope: scope,
         destination,
-        updatedAt: new Date(env.clock.now()).toISOString(),
+        updatedAt: now(),
         ...present('recordContext', contextOf(hub, ownContext ? item : undefined, earlier)),
         ...present('requestDigest', requestDigest),
         ...present('computerIdentity', item?.computerIdentity ?? earlier?.computerIdentity),
@@ -110,7 +130,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     },
 
     write(receipt) {
-      hub.room.writeReceipt(() => texts.set(receipt.qid, JSON.stringify(receipt)))
+      hub.room.writeWithReserve(() => texts.set(receipt.qid, JSON.stringify(receipt)))
     },
     save(row, scope, destination) {
       const receipt = store.prepare(row, scope, destination)
@@ -130,7 +150,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     dropOldest() {
       const spare = [...texts.ids()]
         .filter((qid) => !live.has(qid) && hub.outbox.stored(qid) === undefined)
-        .map((qid) => ({ qid, at: readReceipt(texts.get(qid) ?? '')?.updatedAt }))
+        .map((qid) => ({ qid, at: /"updatedAt":"([^"]+)"/.exec(texts.get(qid) ?? '')?.[1] }))
         .filter(({ at }) => at !== undefined)
         .sort((one, other) => compareTexts(one.at, other.at))
         .slice(0, DROP_AT_ONCE)
@@ -171,7 +191,8 @@ function contextOf(
   item: QueueItem | undefined,
   earlier: BusinessReceipt | null,
 ): RecordContext | undefined {
-  return (item ? contexts.ofItem(item) : contexts.clean(earlier?.recordContext)) ?? undefined
+  // A page that has just been opened can't tell it anew: it has not read the configuration yet.
+  return (item && contexts.ofItem(item)) ?? contexts.clean(earlier?.recordContext) ?? undefined
 }
 
 function cancellationOf(item: QueueItem | undefined): Payload | undefined {

@@ -7,7 +7,7 @@ const RESERVE = ' '.repeat(24_000)
 
 /** `makeRoom` deletes what nobody needs any more and tells whether that was anything. */
 export function createStorageRoom(env: Pick<Env, 'local'>, makeRoom: () => boolean): StorageRoom {
-  const write = (set: () => void) => {
+  const withRoom = (set: () => void) => {
     try {
       set()
     } catch (error) {
@@ -16,24 +16,28 @@ export function createStorageRoom(env: Pick<Env, 'local'>, makeRoom: () => boole
     }
   }
   const keepReserve = () => {
-    try {
-      if (env.local.get(RESERVE_KEY) === null) env.local.set(RESERVE_KEY, RESERVE)
-    } catch {
-      // It comes back when there is room again.
-    }
+    if (env.local.get(RESERVE_KEY) === null) env.local.set(RESERVE_KEY, RESERVE)
   }
   return {
-    write,
-    writeReceipt(set) {
+    write: (set) =>
+      withRoom(() => {
+        keepReserve()
+        set()
+      }),
+    writeWithReserve(set) {
       try {
-        write(set)
+        withRoom(set)
       } catch (error) {
         if (env.local.get(RESERVE_KEY) === null) throw error
         env.local.remove(RESERVE_KEY)
         set()
         return
       }
-      keepReserve()
+      try {
+        keepReserve()
+      } catch {
+        // It comes back when there is room again.
+      }
     },
   }
 }

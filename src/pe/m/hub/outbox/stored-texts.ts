@@ -1,9 +1,15 @@
 import type { Env } from '../../../../kit/env/env.ts'
 
+/** How long one step of the first reading may hold up the page. */
+const STEP_MS = 3
+
 /** What is stored under one prefix, known without asking the storage again: a school year has thousands of keys. */
 export interface StoredTexts {
   /** Grows with each change, of this page or of another one. */
   version(): number
+  /** Reads all there is in short steps, between which the page can draw. */
+  load(): Promise<void>
+  /** All that is stored; what has not been read by now is read at once. */
   ids(): Iterable<string>
   get(id: string): string | undefined
   /** Asks the storage itself: for whoever is about to send, change or delete. */
@@ -14,67 +20,80 @@ export interface StoredTexts {
 
 /** `noticed` hears each text as it is found, changed or removed. */
 export function createStoredTexts(
-  env: Pick<Env, 'local' | 'page'>,
+  env: Pick<Env, 'local' | 'page' | 'clock'>,
   prefix: string,
   noticed: (id: string, text: string | null) => void,
 ): StoredTexts {
-  let texts: Map<string, string> | undefined
+  const texts = new Map<string, string>()
+  /** Found in the storage and not read yet; nothing before anybody has looked. */
+  let unread: Set<string> | undefined
   let version = 0
 
-  const note = (id: string, text: string | null) => {
-    if (text === null ? !texts?.delete(id) : texts?.get(id) === text) return
-    if (text !== null) texts?.set(id, text)
-    version += 1
+  const note = (id: string, text: string | null, isNews = true) => {
+    unread?.delete(id)
+    if (text === null ? !texts.delete(id) : texts.get(id) === text) return
+    if (text !== null) texts.set(id, text)
+    if (isNews) version += 1
     noticed(id, text)
   }
 
-  const known = () => {
-    if (texts) return texts
-    texts = new Map()
-    for (const key of safeKeys(env)) {
-      if (key.startsWith(prefix)) note(key.slice(prefix.length), env.local.get(key))
+  const readUntil = (enough: () => boolean) => {
+    unread ??= new Set(keysOf(env).flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : [])))
+    for (const id of unread) {
+      if (enough()) return
+      note(id, env.local.get(prefix + id), false)
     }
-    return texts
+  }
+  const readAll = () => {
+    if (unread?.size !== 0) readUntil(() => false)
   }
 
   const forget = () => {
-    for (const id of [...(texts?.keys() ?? [])]) note(id, null)
-    texts = undefined
+    unread = undefined
+    for (const id of [...texts.keys()]) note(id, null)
   }
 
   env.local.onChange(({ key, text }) => {
     if (key === null) forget()
-    else if (texts && key.startsWith(prefix)) note(key.slice(prefix.length), text)
+    else if (key.startsWith(prefix)) note(key.slice(prefix.length), text)
   })
   // A page in the back-forward cache hears nothing of what others write.
   env.page.on('pageshow', ({ restored }) => {
     if (restored) forget()
   })
 
+  const readNow = (id: string) => {
+    const text = env.local.get(prefix + id)
+    note(id, text)
+    return text
+  }
   return {
-    version() {
-      known()
-      return version
+    version: () => version,
+    async load() {
+      while (unread?.size !== 0) {
+        const began = env.clock.monotonic()
+        readUntil(() => env.clock.monotonic() - began > STEP_MS)
+        if (unread?.size !== 0) await new Promise<void>((resolve) => env.clock.after(0, resolve))
+      }
     },
-    ids: () => known().keys(),
-    get: (id) => known().get(id),
-    readNow(id) {
-      const text = env.local.get(prefix + id)
-      if (texts) note(id, text)
-      return text
+    ids() {
+      readAll()
+      return texts.keys()
     },
+    get: (id) => texts.get(id) ?? (unread?.size === 0 ? undefined : (readNow(id) ?? undefined)),
+    readNow,
     set(id, text) {
       env.local.set(prefix + id, text)
-      if (texts) note(id, text)
+      note(id, text)
     },
     remove(id) {
       env.local.remove(prefix + id)
-      if (texts) note(id, null)
+      note(id, null)
     },
   }
 }
 
-function safeKeys(env: Pick<Env, 'local'>): string[] {
+function keysOf(env: Pick<Env, 'local'>): string[] {
   try {
     return env.local.keys()
   } catch {

@@ -129,8 +129,8 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     const movedText = '电脑连接已切换，记录保留在原电脑的待传队列'
     await hub.epochs.confirm(operation)
     requireUnchanged(sending, SCOPE_CHANGED, movedText)
-    if (item.destination === 'local' || hub.connection.now().mode === 'local') return kept(sending)
-    if (sending.localFirst || !hub.flush.mayGoNow(item)) {
+    if (item.destination === 'local') return kept(sending)
+    if (sending.localFirst || hub.connection.now().mode === 'local' || !hub.flush.mayGoNow(item)) {
       env.clock.after(0, () => void hub.flush.flushQueue())
       return kept(sending)
     }
@@ -216,8 +216,10 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     async post(items) {
       const body = JSON.stringify({ items })
       const headers = hub.transport.authHeaders()
-      hub.outbox.beginPost(items.map(({ qid }) => qid))
-      const reply = await hub.transport.fetchJSON('/__pe/hub/inbox', { method: 'POST', headers, body })
+      // After a lost reply nobody else knows that the computer may have them.
+      const onLeaving = () => hub.outbox.beginPost(items.map(({ qid }) => qid))
+      const request = { method: 'POST', headers, body, onLeaving } as const
+      const reply = await hub.transport.fetchJSON('/__pe/hub/inbox', request)
       const { ok, error } = (reply ?? {}) as { ok?: unknown; error?: unknown }
       if (ok === true) return reply as SubmitResult
       throw new HubError(typeof error === 'string' && error ? error : '提交失败', { refused: true })

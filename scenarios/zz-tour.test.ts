@@ -1,0 +1,45 @@
+import { test } from 'vitest'
+import { openPairedPhone } from './support/pairing.ts'
+import { openPhone } from './support/phone.ts'
+import { sharedBrowser } from './support/browser.ts'
+declare const PE_TOUR: any
+test('x', async () => {
+  const phone = await openPairedPhone({ as: 'browser' })
+  const { page } = phone
+  await page.addInitScript(() => Object.assign(globalThis, { PE_MT_FORCE_AUTOPLAY: true }))
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await phone.open('index.html?tab=me')
+  await page.waitForTimeout(1500)
+  await page.screenshot({ path: '/tmp/tours/x1.png' })
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.addStyleTag({ content: 'html{font-size:130%}' })
+  await page.setViewportSize({ width: 320, height: 568 })
+  await page.waitForTimeout(300)
+  await page.screenshot({ path: '/tmp/tours/x2.png' })
+  await page.setViewportSize({ width: 844, height: 390 })
+  await page.waitForTimeout(300)
+  await page.screenshot({ path: '/tmp/tours/x3.png' })
+})
+test('y', async () => {
+  const phone = await openPhone({ as: 'browser' })
+  const context = await (await sharedBrowser()).newContext({ viewport: { width: 1100, height: 700 } })
+  const page = await context.newPage()
+  await page.goto(new URL('/pe/m/kit-tour.html', phone.computer.pairingAddress).href)
+  await page.evaluate(() => PE_TOUR.context('sample'))
+  await page.waitForTimeout(300)
+  await page.screenshot({ path: '/tmp/tours/y1.png' })
+  await page.getByText('使用引导').click()
+  await page.waitForTimeout(600)
+  await page.screenshot({ path: '/tmp/tours/y2.png' })
+  await page.setViewportSize({ width: 360, height: 400 })
+  await page.evaluate(() => PE_TOUR.start('fitness'))
+  await page.waitForTimeout(5000)
+  await page.getByRole('button', { name: '下一条' }).focus()
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(600)
+  await page.screenshot({ path: '/tmp/tours/y3.png' })
+  await page.evaluate(() => PE_TOUR.start('sports-meet'))
+  await page.waitForTimeout(600)
+  await page.screenshot({ path: '/tmp/tours/y4.png' })
+  await context.close()
+})

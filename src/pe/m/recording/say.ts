@@ -1,0 +1,38 @@
+import { type ReadonlySignal, signal } from '@preact/signals'
+import type { Clock, Stop } from '../../../kit/env/env.ts'
+
+export type Tone = 'ok' | 'warn' | 'bad'
+
+export interface Message {
+  /** Without one: good to know. */
+  tone?: Tone | undefined
+  text: string
+  /** A way on, as a button beside it. */
+  action?: { label: string; press(): void } | undefined
+}
+
+/** Shows a message in place of the last one; for good unless it is given a time. */
+export type Say = (tone: Tone, text: string, more?: { ms?: number; action?: Message['action'] }) => void
+
+/** The page's one line for what was kept and what to do next. */
+export function createMessages({ after }: Pick<Clock, 'after'>): {
+  message: ReadonlySignal<Message | undefined>
+  say: Say
+  clear(): void
+} {
+  const message = signal<Message | undefined>(undefined)
+  let fading: Stop | undefined
+  const clear = () => {
+    fading?.()
+    message.value = undefined
+  }
+  return {
+    message,
+    clear,
+    say(tone, text, { ms, action } = {}) {
+      clear()
+      message.value = { tone, text, action }
+      if (ms) fading = after(ms, clear)
+    },
+  }
+}
