@@ -18,18 +18,15 @@ const calls = ({ received }: Pick<Computer, 'received'>) =>
     })
 
 test('from the home page, a full class takes 3 taps, and one with five exceptions 11', async () => {
-  const phone = await openPairedPhone({ as: 'app', throttle: 4 })
+  const phone = await openPairedPhone({ as: 'app' })
   const { page, computer } = phone
   await page.evaluate(() => localStorage.setItem('pe-m-onboarded', '1'))
   const today = await page.evaluate(() => new Date().toLocaleDateString('sv'))
   let taps = 0
-  const tap = async (label: string) => {
+  const tap = async (label: string | RegExp) => {
     taps++
-    await page
-      .getByRole('button', { name: label })
-      .or(page.getByRole('link', { name: label }))
-      .first()
-      .tap()
+    const button = page.getByRole('button', { name: label, exact: true })
+    await button.filter({ visible: true }).first().tap()
   }
   const openFromHome = async () => {
     taps = 0
@@ -41,9 +38,9 @@ test('from the home page, a full class takes 3 taps, and one with five exception
 
   await openFromHome()
   await tap(/^提交点名/)
-  await expect.poll(() => calls(computer)).toEqual([[today, 'committed']])
   expect(taps).toBe(3)
   await page.getByText('电脑已保存这次点名').waitFor()
+  expect(calls(computer)).toEqual([[today, 'committed']])
 
   await openFromHome()
   const names = await page.locator('.m-stu > b').allTextContents()
@@ -64,9 +61,13 @@ test('from the home page, a full class takes 3 taps, and one with five exception
   await tap('确认登记')
   await phone.screenshot('rollcall')
   await tap(/^提交点名/)
+  expect(taps).toBe(11)
+  await page.getByText('电脑已保存这次点名').waitFor()
   const away = [0, 3, 4, 1, 2].map((at) => names[at])
-  await expect.poll(() => calls(computer).at(1)).toEqual([today, ...away, 'committed'])
-  expect([taps, calls(computer).length]).toEqual([11, 2])
+  expect(calls(computer)).toEqual([
+    [today, 'committed'],
+    [today, ...away, 'committed'],
+  ])
 })
 
 test('two days without Wi-Fi, the app ended right after the first submit: both arrive once, each under its day', async () => {

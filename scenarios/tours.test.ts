@@ -70,7 +70,6 @@ test('a tour leaves out what is not there, and comes back when its target went a
   await stayAway(page)
   expect(await seen(page, 'mine')).toBeNull()
   await page.reload()
-  await tab(page, '我的').tap()
   await card(page).getByText('我的引导 · 1/2').waitFor()
 })
 

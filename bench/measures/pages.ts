@@ -62,7 +62,11 @@ async function open(
 ): Promise<Opening | undefined> {
   const scripts: Promise<Buffer>[] = []
   const collect = (response: Response) => {
-    if (response.headers()['content-type']?.startsWith('text/javascript')) scripts.push(response.body())
+    if (!response.headers()['content-type']?.startsWith('text/javascript')) return
+    const body = response.body()
+    // A page that leads on to another one takes its scripts away with it.
+    body.catch(() => undefined)
+    scripts.push(body)
   }
   tab.on('response', collect)
   await tab.goto(address)

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import type { MHub } from '../hub/mhub-api.ts'
+import type { Say } from '../recording/messages.ts'
 import type { PageLife } from '../recording/page-life.ts'
-import type { Say } from '../recording/say.ts'
 import { PE_ENTRY_PICKER } from '../score-entry/entry-picker.ts'
 import { pupilAfter } from './pupils.ts'
 import { readResult, resultFault } from './results.ts'
@@ -22,6 +22,8 @@ export interface Entry {
   type(text: string): void
   /** Saves the typed result and makes it the next student's turn. False: nothing has changed, and the page says why. */
   save(next?: Pupil): boolean
+  /** Saves a result that was not typed into the field. */
+  saveFor(pupil: Pupil, text: string): boolean
   /** Some of what was typed or measured is nobody's score yet. */
   hasUnsaved(): boolean
   /** What was typed for the student and differs from the score. */
@@ -39,11 +41,11 @@ interface Deps {
   /** Hands over what was saved. */
   send(): void
   say: Say
-  clear(): void
+  hush(): void
 }
 
 export function createEntry(deps: Deps): Entry {
-  const { hub, life, book, scoring, pupils, standing, mayRecord, send, say, clear } = deps
+  const { hub, life, book, scoring, pupils, standing, mayRecord, send, say, hush } = deps
   const byUid = new Map(pupils.map((pupil) => [pupil.uid, pupil]))
   const selected = computed(() => byUid.get(book.test.value.selected))
   const text = computed(() => typedText(book.test.value))
@@ -72,7 +74,8 @@ export function createEntry(deps: Deps): Entry {
         PE_ENTRY_PICKER.confirmStudentSwitch(hub.sheet, test.selected !== '', refused),
       )
       const now = book.test.peek()
-      const same = now.selected === test.selected && now.sessionId === test.sessionId && now.date === test.date
+      const same =
+        now.selected === test.selected && now.sessionId === test.sessionId && now.date === test.date
       return same && typedText(now) === typed && mayRecord() ? answer : undefined
     } catch {
       say('warn', '暂时无法换人，当前输入已保留')
@@ -80,6 +83,20 @@ export function createEntry(deps: Deps): Entry {
     } finally {
       asking = false
     }
+  }
+
+  const keep = (pupil: Pupil, typed: string, goOn: (recorded: ClassTest) => ClassTest): boolean => {
+    const item = book.item.peek()
+    const raw = readResult(typed, item.preset)
+    const recorded =
+      raw === undefined ? resultFault(item.preset) : scoring.record(book.test.peek(), item, pupil, raw)
+    if (typeof recorded === 'string') {
+      say('warn', recorded)
+      return false
+    }
+    if (!book.change(goOn(recorded))) return false
+    send()
+    return true
   }
 
   const entry: Entry = {
@@ -120,22 +137,17 @@ export function createEntry(deps: Deps): Entry {
     save(preferred) {
       const pupil = selected.peek()
       if (!pupil || !mayRecord()) return false
-      const test = book.test.peek()
-      const item = book.item.peek()
-      const raw = readResult(typedText(test), item.preset)
-      const recorded = raw === undefined ? resultFault(item.preset) : scoring.record(test, item, pupil, raw)
-      if (typeof recorded === 'string') {
-        say('warn', recorded)
-        return false
-      }
-      const next = preferred ?? pupilAfter(pupils, recorded, pupil.uid)
-      const { uid } = next ?? pupil
-      if (!book.change({ ...withTyped(recorded, pupil.uid, ''), selected: uid })) return false
-      if (next) clear()
+      const nextOf = (test: ClassTest) => preferred ?? pupilAfter(pupils, test, pupil.uid)
+      const saved = keep(pupil, text.peek(), (test) => ({
+        ...withTyped(test, pupil.uid, ''),
+        selected: (nextOf(test) ?? pupil).uid,
+      }))
+      if (!saved) return false
+      if (nextOf(book.test.peek())) hush()
       else say('ok', '全班都有成绩了；要改谁的，点“换人”', { ms: 4000 })
-      send()
       return true
     },
+    saveFor: (pupil, typed) => mayRecord() && keep(pupil, typed, (test) => test),
   }
   return entry
 }

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
-import type { Say } from '../recording/say.ts'
+import type { Say } from '../recording/messages.ts'
 import { readResult, secondsText } from './results.ts'
 import type { Scoring } from './scoring.ts'
 import { type ClassTest, type Lap, type Pupil, rowOf } from './test.ts'
@@ -121,8 +121,10 @@ export function createHeat({ book, scoring, pupils, mayRecord, send, say }: Deps
         else test = { ...recorded, laps: recorded.laps.filter((one) => one !== lap) }
       }
       // One step: a lap is either still a lap or already a score, whatever happens to the phone.
+      const saved = laps.peek().length - test.laps.length
       if (!book.change(test)) return
       if (trouble) say('warn', `本组未全部存入手机待传队列，剩余计次已保留：${trouble}`)
+      else say('ok', `本组 ${saved} 人的成绩已保存`)
       send()
     },
   }

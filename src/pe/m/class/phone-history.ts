@@ -63,11 +63,7 @@ export function openHistory(drafts: FormDrafts, { id, scope }: { id: string; sco
     add({ name, uid }, operation, reply) {
       const { qid, binding, payload } = operation
       const destination = reply.destination ?? binding.destination
-      const status = !reply.queued
-        ? STATUS.computer
-        : destination === 'local'
-          ? STATUS.local
-          : STATUS.waiting
+      const status = !reply.queued ? STATUS.computer : destination === 'local' ? STATUS.local : STATUS.waiting
       const { date, projectName: project, unit } = payload
       const scores = [{ name, score: rawOf(operation), uid }]
       const correction = isCorrection(operation)

@@ -18,8 +18,14 @@ export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
 }
 
 /** Whose turn it is after this student: the next one without a score, from the list's end on to its start. */
-export function pupilAfter(pupils: readonly Pupil[], { rows }: Pick<ClassTest, 'rows'>, uid: string): Pupil | undefined {
+export function pupilAfter(
+  pupils: readonly Pupil[],
+  { rows }: Pick<ClassTest, 'rows'>,
+  uid: string,
+): Pupil | undefined {
   const at = pupils.findIndex((pupil) => pupil.uid === uid)
   const done = new Set(rows.map(({ student_uid }) => student_uid))
-  return [...pupils.slice(at + 1), ...pupils.slice(0, at)].find((pupil) => pupil.certain && !done.has(pupil.uid))
+  return [...pupils.slice(at + 1), ...pupils.slice(0, at)].find(
+    (pupil) => pupil.certain && !done.has(pupil.uid),
+  )
 }

@@ -3,9 +3,9 @@ import { errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { ResubmitOptions } from '../hub/records.ts'
 import type { HandOver } from '../recording/hand-over.ts'
+import type { Say } from '../recording/messages.ts'
 import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
-import type { Say } from '../recording/say.ts'
 import { cancellationOf } from './operations.ts'
 import { changeOperation } from './sending.ts'
 import type { ClassScoreCancelRequest, ClassScoreOperation } from './test.ts'
@@ -55,14 +55,21 @@ export function createRecovery(deps: Deps): Recovery {
     if (!test.change(next)) throw new Error(test.trouble.peek())
   }
 
-  const sendCancel = async (test: KeptTest, { qid }: ClassScoreOperation, cancel: ClassScoreCancelRequest) => {
+  const sendCancel = async (
+    test: KeptTest,
+    { qid }: ClassScoreOperation,
+    cancel: ClassScoreCancelRequest,
+  ) => {
     const { payload } = cancel
     const options: ResubmitOptions = { qid: cancel.qid, at: cancel.at, binding: cancel.binding }
     try {
       await life.wait(hub.cancelFailedClassscore(qid, { ...payload }, options))
       keepCancel(test, qid, { ...cancel, queued: true })
     } catch (error) {
-      const operation = test.now.peek().rows.flatMap(({ operations }) => operations).find((one) => one.qid === qid)
+      const operation = test.now
+        .peek()
+        .rows.flatMap(({ operations }) => operations)
+        .find((one) => one.qid === qid)
       if (error instanceof PageEnded || !operation || !isBooked(operation)) throw error
       keepCancel(test, qid, { ...cancel, superseded: true })
     }
@@ -76,7 +83,8 @@ export function createRecovery(deps: Deps): Recovery {
       throw error
     }
   }
-  const isOpen = (cancel: ClassScoreCancelRequest | undefined) => cancel && !cancel.queued && !cancel.superseded
+  const isOpen = (cancel: ClassScoreCancelRequest | undefined) =>
+    cancel && !cancel.queued && !cancel.superseded
 
   return {
     busy,

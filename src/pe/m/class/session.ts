@@ -6,14 +6,15 @@ import type { ClassOpening } from '../recording/class-opening.ts'
 import { studentKey } from '../recording/class-roster.ts'
 import { watchClass } from '../recording/class-watch.ts'
 import { createHandOver } from '../recording/hand-over.ts'
+import { createMessages, type Message, type Say } from '../recording/messages.ts'
 import type { PageLife } from '../recording/page-life.ts'
 import { createReceiptChecks } from '../recording/receipt-checks.ts'
-import { createMessages, type Message, type Say } from '../recording/say.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import { type LessonContext, type LessonResolution, resolveLesson } from '../shell/lesson-resolution.ts'
 import { mayHoldTiming } from '../timing/open-timing.ts'
 import { beganAt, isEmpty, nextTest } from './draft.ts'
 import { createEntry, type Entry } from './entry.ts'
+import { createExits, type Exits } from './exits.ts'
 import { createHeat, type Heat } from './heat.ts'
 import { createItemMemory } from './item-memory.ts'
 import { isCustom } from './items.ts'
@@ -25,9 +26,10 @@ import { createScoring } from './scoring.ts'
 import { createSending } from './sending.ts'
 import { createSettings, type Settings } from './settings.ts'
 import { type Books, isSettled, type RowStanding, standingOf, verdictFor } from './standing.ts'
-import { type ClassTest, freshTest, type Pupil } from './test.ts'
+import { type ClassScoreOperation, type ClassTest, freshTest, type Pupil } from './test.ts'
 import { openBook, type TestBook } from './test-book.ts'
 import { tidyTests } from './tidy.ts'
+import { takeOverTimes } from './timer-takeover.ts'
 import { createWithdrawing, type Withdrawing } from './withdrawing.ts'
 
 export type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
@@ -38,7 +40,10 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly pupils: readonly Pupil[]
   readonly lesson: LessonResolution
   readonly standings: ReadonlySignal<ReadonlyMap<string, RowStanding>>
+  /** What was just done or refused; it goes by itself. */
   readonly message: ReadonlySignal<Message | undefined>
+  /** What holds until the teacher does something about it. */
+  readonly notice: ReadonlySignal<Message | undefined>
   /** Why nothing can be added any more; empty while it can. */
   readonly blocked: ReadonlySignal<string>
   readonly listOpen: Signal<boolean>
@@ -48,12 +53,20 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly recovery: Recovery
   readonly history: PhoneHistory
   readonly withdrawing: Withdrawing
+  readonly exits: Exits
   readonly stopwatch: StopwatchLink
+  /** Changes whenever a stored receipt may have changed. */
+  readonly news: ReadonlySignal<number>
+  /** Where records go. */
+  readonly destination: string
   /** Part of the stopwatch's key that tells lessons apart. */
   readonly lessonScope: string
   mayRecord(): boolean
+  /** Whatever stands on the screen is in the draft. */
+  isKept(): boolean
+  /** Why the computer refused it, in the computer's words. */
+  reasonOf(refused: ClassScoreOperation): string
   say: Say
-  clear(): void
 }
 
 /** The stopwatch is loaded only where something is timed. */
@@ -73,11 +86,14 @@ interface Deps {
   drafts: FormDrafts
   life: PageLife
   opened: Opened
+  /** Told of an address before it is opened. */
+  forward(address: string): void
 }
 
 const TIDY_MS = 3000
+const SAID_MS = 6000
 
-export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTestSession {
+export function createSession({ env, hub, drafts, life, opened, forward }: Deps): ClassTestSession {
   const { roster, peClassId, lesson } = opened
   const { className, classId } = roster
   const place = { className, classId, peClassId }
@@ -87,7 +103,8 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
   const { formScope: scope, destination } = life.binding
   const reload = { label: '刷新', press: () => env.page.reload() }
 
-  const { message, say, clear } = createMessages(env.clock)
+  const { message, say: sayLong, hush } = createMessages(env.clock)
+  const say: Say = (tone, text, more) => sayLong(tone, text, { ms: SAID_MS, ...more })
   const today = signal(hub.localDate())
   const stale = signal('')
   const blocked = computed(() => life.ended.value || stale.value)
@@ -105,7 +122,14 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
   const memory = createItemMemory(env.local, roster.key, hub.localDate)
   const first = memory.recall()
   const book = openBook(
-    { env, drafts, say, reload: reload.press, fresh, isOver: (test) => !context && isEmpty(test) && !beganToday(test) },
+    {
+      env,
+      drafts,
+      say,
+      reload: reload.press,
+      fresh,
+      isOver: (test) => !context && isEmpty(test) && !beganToday(test),
+    },
     { kind: 'class', scope, id: { class: `class:${roster.key}`, lesson: lessonScope }, ids: idsOf(opened) },
     first,
   )
@@ -136,13 +160,15 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
   const standing = (uid: string) => standings.peek().get(uid)
 
   const sending = createSending({ handOver, checks, history })
+  /** Why some scores are only in the draft. */
+  const stuck = signal('')
   const send = () => {
     void sending.drain(book.kept.peek()).then((trouble) => {
-      if (trouble) say('warn', `成绩已保留，请重试保存：${trouble}`, { action: { label: '重试', press: send } })
+      stuck.value = trouble
     })
   }
   const scoring = createScoring({ hub, life, handOver, place, standing })
-  const working = { life, book, scoring, pupils, standing, mayRecord, send, say, clear }
+  const working = { life, book, scoring, pupils, standing, mayRecord, send, say, hush }
   const entry = createEntry({ ...working, hub })
   const heat = createHeat(working)
 
@@ -177,7 +203,9 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
       return kept.now.peek().rows.every((row) => !standingOf(row, books).unsent)
     },
     following: (test) =>
-      context ? fresh() : nextTest(test, { today: hub.localDate(), id: fresh().sessionId, dayOf: hub.localDate }),
+      context
+        ? fresh()
+        : nextTest(test, { today: hub.localDate(), id: fresh().sessionId, dayOf: hub.localDate }),
     opened() {
       listOpen.value = !book.test.peek().selected && !book.item.peek().preset.timing
     },
@@ -193,7 +221,7 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
   })
 
   /** What an earlier visit has left, and what the teacher should do about it. */
-  const notice = computed((): Message | undefined => {
+  const found = computed((): Message | undefined => {
     const test = book.test.value
     const { rosterChanged = false } = book.found.value ?? {}
     const kept = test.rows.length + test.laps.length > 0
@@ -211,33 +239,32 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
     return { tone: 'warn', text: `名单已变化，仍在名单里的学生的成绩已保留，请核对${left}` }
   })
 
-  watchClass(
-    { page: env.page, hub, life },
-    place,
-    {
-      read(config) {
-        if (!context || resolveLesson(config, env.page.address().search, { ...place, date: hub.localDate() }).ok) {
-          return true
-        }
-        stale.value = '本节课已调整，原草稿保留。请回今日课重新选择。'
-        return false
-      },
-      untouched: () =>
-        isEmpty(book.test.peek()) &&
-        !book.test.peek().selected &&
-        !isOpen() &&
-        !notice.peek() &&
-        !isCustom(book.item.peek()) &&
-        book.item.peek().name === first.name &&
-        book.test.peek().date === (context?.date ?? hub.localDate()),
-      stale(why) {
-        stale.value =
-          why === 'computer'
-            ? '教师账号或电脑连接已变化，请刷新后重新核对名单'
-            : '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩'
-      },
+  watchClass({ page: env.page, hub, life }, place, {
+    read(config) {
+      if (
+        !context ||
+        resolveLesson(config, env.page.address().search, { ...place, date: hub.localDate() }).ok
+      ) {
+        return true
+      }
+      stale.value = '本节课已调整，原草稿保留。请回今日课重新选择。'
+      return false
     },
-  )
+    untouched: () =>
+      isEmpty(book.test.peek()) &&
+      !book.test.peek().selected &&
+      !isOpen() &&
+      !found.peek() &&
+      !isCustom(book.item.peek()) &&
+      book.item.peek().name === first.name &&
+      book.test.peek().date === (context?.date ?? hub.localDate()),
+    stale(why) {
+      stale.value =
+        why === 'computer'
+          ? '教师账号或电脑连接已变化，请刷新后重新核对名单'
+          : '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩'
+    },
+  })
   effect(() => {
     checks.news.value
     if (life.holds()) withdrawing.settle()
@@ -256,6 +283,7 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
     if (env.page.visible()) life.wait(Promise.resolve()).then(comeBack, () => undefined)
   })
   send()
+  takeOverTimes({ env, classId, book, entry, heat, settings, say })
   env.clock.after(TIDY_MS, () => {
     void recovery.resume()
     const quietly = createSending({ handOver, checks, history: { add: () => undefined } })
@@ -268,12 +296,20 @@ export function createSession({ env, hub, drafts, life, opened }: Deps): ClassTe
 
   return {
     ...{ place, pupils, lesson, standings, blocked, listOpen, entry, heat, settings, recovery },
-    ...{ history, withdrawing, stopwatch, lessonScope, mayRecord, say, clear },
+    ...{ history, withdrawing, stopwatch, destination, lessonScope, mayRecord, say },
+    exits: createExits({ env, hub, lesson, book, entry, mayRecord, stopwatchOpen: isOpen, say, forward }),
+    news: checks.news,
+    isKept: () => life.holds() && book.kept.peek().trouble.peek() === '',
+    reasonOf: ({ qid }) => hub.receipt(qid)?.reason ?? '',
     item: book.item,
     test: book.test,
-    message: computed(() =>
-      blocked.value ? { tone: 'warn', text: blocked.value, action: reload } : (message.value ?? notice.value),
-    ),
+    message,
+    notice: computed((): Message | undefined => {
+      if (blocked.value) return { tone: 'warn', text: blocked.value, action: reload }
+      if (!stuck.value) return found.value
+      const text = `成绩已保留，请重试保存：${stuck.value}`
+      return { tone: 'warn', text, action: { label: '重试', press: send } }
+    }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { errorText } from '../hub/hub-error.ts'
-import type { Say } from '../recording/say.ts'
+import type { Say } from '../recording/messages.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import type { Entry } from './entry.ts'
 import type { ItemMemory } from './item-memory.ts'
@@ -122,11 +122,9 @@ export function createSettings(deps: Deps): Settings {
       opened()
       const { date } = book.test.peek()
       const { name } = book.item.peek()
-      say(
-        'ok',
-        `已开始新一次测试：本组待提交已清空，项目仍是「${name}」，日期 ${date}；请点学生开始录入`,
-        { ms: 6000 },
-      )
+      say('ok', `已开始新一次测试：本组待提交已清空，项目仍是「${name}」，日期 ${date}；请点学生开始录入`, {
+        ms: 6000,
+      })
       return true
     },
   }

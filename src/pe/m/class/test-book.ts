@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../kit/env/env.ts'
 import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../recording/drafted-state.ts'
-import type { Say } from '../recording/say.ts'
+import type { Say } from '../recording/messages.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import { draftOf, type Restored, restore } from './draft.ts'
 import type { TestItem } from './items.ts'
@@ -48,7 +48,11 @@ interface Deps {
   isOver(test: ClassTest): boolean
 }
 
-export function openBook({ env, drafts, say, reload, fresh, isOver }: Deps, place: BookPlace, first: TestItem): TestBook {
+export function openBook(
+  { env, drafts, say, reload, fresh, isOver }: Deps,
+  place: BookPlace,
+  first: TestItem,
+): TestBook {
   const { kind, scope, ids } = place
   const found = signal<Restored | undefined>(undefined)
 

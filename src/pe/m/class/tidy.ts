@@ -50,7 +50,8 @@ async function tidyOne({ env, drafts, scope, sending, dayOf, isSettled }: Deps, 
   const { date, laps, inputs, unassigned } = kept.now.peek()
   const until = id.includes(':lesson:') ? dayOf(now) : dayOf(now - OVER_AFTER_MS)
   const isOver = kind === 'class-session' || date < until
-  const isDone = laps.length + Object.keys(inputs).length + unassigned.length === 0 && isSettled(kept.now.peek())
+  const isDone =
+    laps.length + Object.keys(inputs).length + unassigned.length === 0 && isSettled(kept.now.peek())
   if (isOver && isDone) drafts.clear(kind, id, scope)
 }
 

@@ -1,5 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
-import type { Say } from '../recording/say.ts'
+import type { Say } from '../recording/messages.ts'
 import { HANDOFF_KEY, type TimerHandoff } from '../timing/timer-handoff.ts'
 import type { Entry } from './entry.ts'
 import type { Heat } from './heat.ts'
@@ -22,7 +22,7 @@ interface Deps {
 }
 
 /** Takes over the times that the timer page has left for this class. They stay there until they are kept here. */
-export function takeOverTimes(deps: Deps): void {
+export function takeOverTimes(deps: Deps) {
   const { env, classId, book, entry, heat, settings, say } = deps
   const left = readHandoff(env.session.get(HANDOFF_KEY))
   if (!left) return

@@ -1,12 +1,12 @@
 import type { Env } from '../../../kit/env/env.ts'
 import { errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
+import type { Say } from '../recording/messages.ts'
 import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import { verdictOf } from '../recording/receipts.ts'
-import type { Say } from '../recording/say.ts'
+import type { ScoreContext } from './operations.ts'
 import type { HistoryEntry, PhoneHistory } from './phone-history.ts'
 import type { HeldScore } from './removal.ts'
-import type { ScoreContext } from './operations.ts'
 
 /** Takes scores back after they have left their test. */
 export interface Withdrawing {
@@ -83,7 +83,9 @@ export function createWithdrawing({ env, hub, life, place, history, find, say }:
         const asked = request.qid
           ? { voidQid: request.qid }
           : { voidedAt: new Date(env.clock.now()).toISOString() }
-        history.change((entries) => entries.map((entry) => (entry.qid === qid ? { ...entry, ...asked } : entry)))
+        history.change((entries) =>
+          entries.map((entry) => (entry.qid === qid ? { ...entry, ...asked } : entry)),
+        )
         say('ok', '已提交作废，电脑上也会消失', { ms: 4000 })
       } catch (error) {
         tellUnless(error, (message) => `作废未完成：${message}；原成绩仍保留`, '请检查连接与原账号')

@@ -59,8 +59,12 @@ export function startHome(
   hub.mountChrome()
   performance.mark('usable')
   home.startupNote.value = startupText(startup, Math.round(env.clock.monotonic()))
-  void home.follow()
-  const stops = [env.clock.after(CALM_MS, loadRest), followFirstVisits(home.context), home.stop]
+  const stops = [
+    env.clock.after(FIRST_TAP_MS, home.follow),
+    env.clock.after(CALM_MS, loadRest),
+    followFirstVisits(home.context),
+    home.stop,
+  ]
   return () => {
     for (const stop of stops) stop()
   }

@@ -3,8 +3,11 @@ import { testPhone } from '../../../kit/env/test-env.ts'
 import { localDate } from '../hub/plain-texts.ts'
 import type { HubConfig } from '../hub/records.ts'
 import type { DayClock } from './day-clock.ts'
+import { findHomeClass, homeClasses } from './home-classes.ts'
+import type { HomeContext } from './home-context.ts'
 import { lessonClassOf } from './lesson-class.ts'
 import { dueLesson } from './lesson-due.ts'
+import { takeLessonClass } from './lesson-entry.ts'
 import { promptView } from './lesson-prompt-view.ts'
 import { createLessonReminders } from './lesson-reminders.ts'
 import { lessonDay } from './lesson-rows.ts'
@@ -133,4 +136,18 @@ test.each([
 ])('what a lesson offers: %s', (_, drawnFrom, actions) => {
   const [first] = config.schedule
   expect(promptView({ config: drawnFrom }, first ?? {}).actions.map(({ action }) => action)).toEqual(actions)
+})
+
+test('a lesson of a class that the class list lacks opens nothing, and says so', () => {
+  const drawnFrom = { ...config, classes: [] }
+  const entries = homeClasses(drawnFrom)
+  const said: string[] = []
+  const home = {
+    config: drawnFrom,
+    hub: { sheet: async (title: string) => void said.push(title) },
+    findClass: (name: string, id: string) => findHomeClass(drawnFrom, entries, { name, id }),
+    selectClass: () => said.push('selected'),
+  }
+  expect(takeLessonClass(home as unknown as HomeContext, config.schedule[0] ?? {})).toBe(false)
+  expect(said).toEqual(['课表班级与学生名单尚未对应，请先核对班级。'])
 })

@@ -437,6 +437,8 @@ export interface TransferMarks {
   /** The computer that took the record over has it, as it stands now, in its books. */
   confirmed(item: QueueItem): boolean
   crossComputerMarked(item: Pick<QueueItem, 'qid'>, scope: string, destination: string): boolean
+  /** The record lies before that computer, just as it stands now, for a teacher to save it there. */
+  staged(item: QueueItem, scope: string, destination: string): boolean
 }
 
 export interface ActivityLog {

@@ -77,6 +77,40 @@ describe.each([
     const texts = computer.inbox.records().map(({ data }) => data['text'])
     expect([texts.length, new Set(texts).size, after.outbox.read().length]).toEqual([100, 100, 0])
   }, 120_000)
+
+  test('a full phone keeps every record, says so when it cannot, and drains again', async () => {
+    const world = hubPhone({ locks })
+    const { phone, run, computer, open } = world
+    await world.pair()
+    const { hub } = open()
+    await run(hub.account.verifyNativeAccount())
+    const saved: string[] = []
+    const used = () => [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
+    phone.quota = used() + 50_000
+    computer.books = false
+    let refusal = ''
+    for (let n = 0; !refusal && n < 50; n++) {
+      await run(hub.submission.submit('class_note', lesson('满'.repeat(4000)), null, undefined, true)).then(
+        ({ qid }) => saved.push(qid ?? ''),
+        (error: Error & { notEnqueued?: boolean }) => {
+          refusal = String(error.notEnqueued)
+        },
+      )
+    }
+    expect([refusal, saved.length > 2]).toEqual(['true', true])
+    // Pages' own notes have taken what was left.
+    phone.quota = used()
+    computer.books = true
+    computer.inbox.settle()
+    const after = await finish(world)
+    expect(after.outbox.read()).toEqual([])
+    expect(
+      computer.inbox
+        .records()
+        .map(({ qid }) => qid)
+        .sort(),
+    ).toEqual(saved.sort())
+  })
 })
 
 test('a lost reply: the record goes again under its number and is booked once', async () => {
@@ -89,39 +123,6 @@ test('a lost reply: the record goes again under its number and is booked once', 
   phone.network.trouble = () => undefined
   await finish(world)
   expect(computer.inbox.records()).toMatchObject([{ qid: reply.qid, posts: 2, state: 'committed' }])
-})
-
-test('a full phone keeps every record, says so when it cannot, and drains again', async () => {
-  const world = hubPhone()
-  const { phone, run, computer, open } = world
-  await world.pair()
-  const { hub } = open()
-  await run(hub.account.verifyNativeAccount())
-  const saved: string[] = []
-  const used = () => [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
-  phone.quota = used() + 50_000
-  computer.books = false
-  let refusal = ''
-  for (let n = 0; !refusal && n < 50; n++) {
-    await run(hub.submission.submit('class_note', lesson('满'.repeat(4000)), null, undefined, true)).then(
-      ({ qid }) => saved.push(qid ?? ''),
-      (error: Error & { notEnqueued?: boolean }) => {
-        refusal = String(error.notEnqueued)
-      },
-    )
-  }
-  expect([refusal, saved.length > 2]).toEqual(['true', true])
-  // Pages' own notes have taken what was left.
-  phone.quota = used()
-  computer.books = true
-  const after = await finish(world)
-  expect(after.outbox.read()).toEqual([])
-  expect(
-    computer.inbox
-      .records()
-      .map(({ qid }) => qid)
-      .sort(),
-  ).toEqual(saved.sort())
 })
 
 test('another teacher in the middle of a send: nothing goes under the wrong name', async () => {

@@ -12,7 +12,8 @@ export function rememberWhile<T>(sources: () => readonly unknown[], make: () => 
   let last: { sources: readonly unknown[]; value: T } | undefined
   return () => {
     const now = sources()
-    if (!last || now.some((source, at) => source !== last?.sources[at])) last = { sources: now, value: make() }
+    if (!last || now.some((source, at) => source !== last?.sources[at]))
+      last = { sources: now, value: make() }
     return last.value
   }
 }

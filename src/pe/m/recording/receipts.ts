@@ -18,6 +18,9 @@ export interface SentRecord {
  */
 export type Verdict = Exclude<RecordState, 'missing'>
 
+/** It is on its way, and the computer may have news of it. */
+export const isWaiting = (verdict: Verdict): boolean => verdict === 'queued' || verdict === 'received'
+
 /** The one reading of a stored receipt, for words, colours and counts alike. */
 export function verdictOf(
   { qid, type, destination, businessId }: SentRecord,

@@ -53,15 +53,18 @@ export interface PageFrameProps {
   address: URL
   token: string
   children: ComponentChildren
+  /** Stands at the end of the header. */
+  actions?: ComponentChildren
   /** What stays at the foot of the screen. */
   foot?: ComponentChildren
 }
 
 /** Header, state and queue bar around a page's content. */
-export const PageFrame = ({ page, title, address, token, children, foot }: PageFrameProps) => (
+export const PageFrame = ({ page, title, address, token, children, actions, foot }: PageFrameProps) => (
   <>
     <PageHeader title={title} back={backLink(page, address, token)}>
       <StatePill id="m-state">连接中</StatePill>
+      {actions}
     </PageHeader>
     <main class="m-main">
       <QueueBarPlace />

@@ -3,7 +3,7 @@ import type { Env } from '../../../kit/env/env.ts'
 import { openDraft } from '../recording/drafted-state.ts'
 import type { HandOver } from '../recording/hand-over.ts'
 import type { PageLife } from '../recording/page-life.ts'
-import type { Verdict } from '../recording/receipts.ts'
+import { isWaiting, type Verdict } from '../recording/receipts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import { sent as readSent } from './draft.ts'
 import type { LeaveLedger } from './leave-ledger.ts'
@@ -102,7 +102,7 @@ export function followEarlierCalls(deps: Deps): EarlierCalls {
     open: () =>
       calls.now
         .peek()
-        .filter((call) => ['queued', 'received'].includes(verdict(call)))
+        .filter((call) => isWaiting(verdict(call)))
         .map(({ qid }) => qid),
   }
 }

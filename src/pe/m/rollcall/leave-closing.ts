@@ -3,6 +3,7 @@ import { errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { ClassRoster } from '../recording/class-roster.ts'
 import type { HandOver } from '../recording/hand-over.ts'
+import type { Say } from '../recording/messages.ts'
 import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
 import {
@@ -15,7 +16,6 @@ import {
   originWarning,
   rangeText,
 } from './leave-ledger.ts'
-import type { Say } from './say.ts'
 
 const MOST_ROWS = 20
 const CHANGED = '请假记录已变化，请重新核对'

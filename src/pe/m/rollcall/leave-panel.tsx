@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Chip } from '../../../kit/ui/chip.tsx'
 import { Dialog } from '../../../kit/ui/dialog.tsx'
-import type { LeavePanelAt, RollCallSession } from './session.ts'
+import type { LeavePanelAt } from './marking.ts'
+import type { RollCallSession } from './session.ts'
 
 interface PanelProps extends LeavePanelAt {
   session: RollCallSession

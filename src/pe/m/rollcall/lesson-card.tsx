@@ -13,7 +13,7 @@ const PAGES = [
 
 /** The lesson that the page was opened for: how its roll call stands, and where the lesson goes on. */
 export function LessonCard({ session }: { session: RollCallSession }) {
-  const lesson = session.lesson.value
+  const lesson = session.lesson.shown.value
   if (!lesson.ok) return lesson.absent ? null : <Notice tone="warn">{lesson.reason}</Notice>
 
   const marks = session.marks.value
@@ -43,8 +43,8 @@ export function LessonCard({ session }: { session: RollCallSession }) {
           <Button
             key={page}
             look="small ghost"
-            disabled={session.leavingFor.value === page}
-            onPress={() => void session.goOn(page)}
+            disabled={session.lesson.leavingFor.value === page}
+            onPress={() => void session.lesson.goOn(page)}
           >
             {label}
           </Button>

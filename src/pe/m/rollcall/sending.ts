@@ -4,21 +4,19 @@ import { errorFlags, errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { DraftedState } from '../recording/drafted-state.ts'
 import type { HandOver } from '../recording/hand-over.ts'
+import type { Say } from '../recording/messages.ts'
 import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
-import { type Verdict, verdictOf } from '../recording/receipts.ts'
+import { isWaiting, type Verdict, verdictOf } from '../recording/receipts.ts'
 import type { LessonContext } from '../shell/lesson-resolution.ts'
 import type { RollCall } from './draft.ts'
 import type { LeaveLedger } from './leave-ledger.ts'
 import { noteAttendance } from './lesson-record.ts'
 import { bookedAs, type SentRollCall } from './message.ts'
-import type { Say } from './say.ts'
 
 export interface Sending {
   /** A roll call is being handed over, or the computer is being asked. */
   busy: ReadonlySignal<boolean>
-  /** Whether it will reach the computer without this page. */
-  isOut(sent: SentRollCall): boolean
   verdict(sent: SentRollCall): Verdict
   /** Hands over the roll call that the draft holds. */
   send(): Promise<void>
@@ -26,6 +24,8 @@ export interface Sending {
   ask(): Promise<void>
   /** Draws the conclusions from what is known by now; false when nothing is decided. */
   settle(): boolean
+  /** Its number while the computer has not decided on it. */
+  open(): string[]
 }
 
 interface Deps {
@@ -128,7 +128,10 @@ export function createSending(deps: Deps): Sending {
 
   return {
     busy: computed(() => running.value !== '' && running.value === work.now.value.submission?.qid),
-    isOut: handOver.has,
+    open() {
+      const sent = current()
+      return sent && isWaiting(verdict(sent)) ? [sent.qid] : []
+    },
     verdict,
     settle,
 

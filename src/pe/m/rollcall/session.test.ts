@@ -92,7 +92,7 @@ test('a refused roll call is sent again with its marks, one that is on its way l
   expect([session.phase.value, away()]).toEqual(['marking', ['01 缺勤']])
   session.submit()
   await phone.clock.advance(2000)
-  session.callAgain()
+  session.message.value?.action?.press()
   session.tap(pupil(4))
   computer.inbox.settle()
   await phone.clock.advance(30_000)

@@ -1,5 +1,6 @@
+import type { MHub } from '../hub/mhub-api.ts'
+import type { Message } from '../recording/messages.ts'
 import type { Verdict } from '../recording/receipts.ts'
-import type { Message } from './say.ts'
 
 /**
  * Where the roll call on the screen is: being taken; on the phone without having reached the outbox; on its way
@@ -12,27 +13,20 @@ interface Situation {
   /** Why nothing can be added to this page any more. */
   blocked: string
   phase: Phase
-  queuedText(): string
+  hub: Pick<MHub, 'queuedText' | 'connection'>
   reload: Message['action']
   /** Missing where a lesson has only one roll call. */
   callAgain: Message['action']
 }
 
 /** The message above the main button: what was just said, or else how things stand. */
-export function standing({
-  said,
-  blocked,
-  phase,
-  queuedText,
-  reload,
-  callAgain,
-}: Situation): Message | undefined {
+export function standing({ said, blocked, phase, hub, reload, callAgain }: Situation): Message | undefined {
   if (blocked) return { tone: 'warn', text: blocked, action: reload }
   if (said && phase === 'marking') return said
   switch (phase) {
     case 'local':
     case 'queued':
-      return { tone: 'warn', text: said?.text ?? queuedText(), action: callAgain }
+      return { tone: 'warn', text: said?.text ?? keptText(hub, phase), action: callAgain }
     case 'received':
       return {
         tone: said?.tone,
@@ -48,6 +42,13 @@ export function standing({
     default:
       return said
   }
+}
+
+/** Where the phone says that it keeps the roll call, and whether anybody has to do something for it. */
+function keptText(hub: Situation['hub'], phase: Phase): string {
+  const text = hub.queuedText('点名')
+  const refused = ['auth', 'computer-account'].includes(hub.connection().mode)
+  return phase === 'local' || refused ? text : `${text}；连上电脑后会自动发送`
 }
 
 /** The line under the counts. */

@@ -38,7 +38,7 @@ export function keepStill(element: HTMLElement): Stillness {
   const canMove = ({ target }: MutationRecord) =>
     !element.contains(target) && !(element.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING)
   const changes = new MutationObserver((records) => {
-    if (records.some(canMove)) putBack(place)
+    if (records.some(canMove)) queueMicrotask(() => putBack(place))
   })
   const follow = () => {
     if (place !== undefined) place = placeNow()

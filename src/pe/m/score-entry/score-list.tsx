@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact'
 import { publish } from '../../../kit/publish.ts'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import '../../../kit/ui/keypad.css'
@@ -30,18 +31,29 @@ export interface ScoreListProps {
   /** In the order in which they are shown. */
   records?: readonly ScoreListRecord[] | undefined
   summary?: ScoreListSummary | undefined
+  title?: string | undefined
+  /** Stands before the results. */
+  children?: ComponentChildren
+  onToggle?: ((open: boolean) => void) | undefined
 }
 
 /** The results of one project, folded away under their counts. */
-export const ScoreList = ({ records = [], summary }: ScoreListProps) => (
-  <details data-score-list="1">
+export const ScoreList = ({
+  records = [],
+  summary,
+  title = '本项目成绩',
+  children,
+  onToggle,
+}: ScoreListProps) => (
+  <details data-score-list="1" onToggle={onToggle && ((event) => onToggle(event.currentTarget.open))}>
     <summary class="m-who">
-      <b>本项目成绩</b>
+      <b>{title}</b>
       <span>
         <Icon name="expand_more" />
       </span>
       <small>{summaryText(summary)}</small>
     </summary>
+    {children}
     <div class="m-lanes">
       {records.map((record, at) => (
         <Row key={record.studentUid ?? at} {...record} />

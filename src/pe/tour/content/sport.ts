@@ -6,7 +6,7 @@ export const sportsMeet: TourDefinition = {
     {
       t: '先把运动会建好',
       d: '新建运动会，定好规则、项目和组别，再收报名。',
-      before: '赛程规则已经定下',
+      before: '竞赛规程已经定好',
       action: '建好项目，收齐报名',
       result: '报名逐条核对过',
     },

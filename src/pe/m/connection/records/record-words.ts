@@ -1,4 +1,5 @@
 import type { RecordState } from '../../hub/records.ts'
+import { SENT_ON } from '../../hub/summary/queue-summary.ts'
 import { hasContext, type RecordIndexRow } from './record-rows.ts'
 
 export const STATE_LABELS: Readonly<Record<RecordState, string>> = {
@@ -52,7 +53,7 @@ export function isFitnessItem(project: string): boolean {
   return Object.hasOwn(PROJECT_LABELS, project)
 }
 
-type Whereabouts = Pick<RecordIndexRow, 'state' | 'target' | 'contextAvailable' | 'retryMode'>
+type Whereabouts = Pick<RecordIndexRow, 'state' | 'status' | 'target' | 'contextAvailable' | 'retryMode'>
 
 /** What the teacher can do for a record, or that nothing is left to do. */
 export function nextStep(row: Whereabouts): string {
@@ -60,8 +61,10 @@ export function nextStep(row: Whereabouts): string {
   if (row.state === 'committed') return '电脑已返回保存及读回证明。需更正时请使用原项目的改分或补测。'
   if (row.target === 'other') return '请连接原配对电脑核对；需要转送时使用下方旧电脑资料流程。'
   if (!hasContext(row)) return '当前账号、学校或电脑无法核对原记录；请回原环境查看，原回执仍保留。'
+  if (row.state === 'received' || row.status === SENT_ON) {
+    return '无需重复发送。请到原电脑核对接收记录，保存后刷新回执。'
+  }
   if (row.state === 'local') return '还只在手机里；连接并核对名单后，使用“送到电脑”流程。'
-  if (row.state === 'received') return '无需重复发送。请到原电脑核对接收记录，保存后刷新回执。'
   if (row.state === 'queued') return '原件已保存在手机；恢复与原电脑的连接后可补传。'
   return row.retryMode === 'classscore'
     ? '电脑明确未保存。先核对失败原因，再用同一记录号重试。'

@@ -44,7 +44,7 @@ export function createTransfers(deps: TransferDeps): Transfers {
   const { hub, teacher, messages, ask, repaint } = deps
   const held = signal(NOTHING_HELD)
   const receipts = signal<Message & { busy?: true }>()
-  const { sending, sent, open } = createTransferDesk(deps)
+  const { sending, open } = createTransferDesk(deps)
   const scores = open(scoreRoad(hub))
   const scoreIdentity = createScoreIdentity(hub, scores)
   const lists = {
@@ -94,7 +94,7 @@ export function createTransfers(deps: TransferDeps): Transfers {
       for (const list of [lists.local, lists.cross]) {
         if (list.review.value?.sent && !list.isAsSeen()) list.close()
       }
-      held.value = readHeldWork(hub, queue, { connected, sent })
+      held.value = readHeldWork(hub, queue, connected)
     },
     hide() {
       scoreIdentity.hide()

@@ -75,8 +75,6 @@ export interface Transfer {
 export interface TransferDesk {
   /** The list that is being sent: one at a time. */
   readonly sending: ReadonlySignal<Transfer | undefined>
-  /** The records that were sent since the page was opened. */
-  readonly sent: ReadonlySet<string>
   open(road: Road): Transfer
 }
 
@@ -94,7 +92,6 @@ export interface DeskDeps {
  */
 export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): TransferDesk {
   const sending = signal<Transfer>()
-  const sentRecords = new Set<string>()
 
   const open = (road: Road): Transfer => {
     const { texts } = road
@@ -188,7 +185,6 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
           const message = { text: texts.sent({ batches, entries: entries.length }), tone: 'ok' } as const
           // Of a list to pick from, others may follow.
           change({ message, confirmed: false, picked: new Set(), ...(!road.picks && { sent: true }) })
-          for (const { qid } of entries) sentRecords.add(qid)
           repaint()
         } catch (error) {
           const text = errorText(error, texts.failed)
@@ -203,7 +199,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
     return transfer
   }
 
-  return { sending, sent: sentRecords, open }
+  return { sending, open }
 }
 
 function groupsOf(entries: Offer['entries'], order: Road['order']): (readonly TransferSource[])[] {

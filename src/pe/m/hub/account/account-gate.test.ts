@@ -57,7 +57,10 @@ test('the same teacher comes back: what began before goes on', async () => {
   expect(tab.addresses).toEqual([])
 })
 
-test('another teacher starts the page afresh and sees nothing of the first', async () => {
+test.each([
+  ['', false],
+  [', though the page has asked for the account in the background', true],
+])('another teacher starts the page afresh and sees nothing of the first%s', async (_, asks) => {
   const app = testApp()
   const { phone, tab, hub, gate, screen, watch } = openPage(app)
   await Promise.all([gate.verifyNativeAccount(), phone.clock.settle()])
@@ -67,6 +70,7 @@ test('another teacher starts the page afresh and sees nothing of the first', asy
 
   tab.hide()
   app.snapshot = signedIn('a2', 's1', 2)
+  if (asks) await Promise.all([gate.verifyNativeAccount(), phone.clock.settle()])
   tab.show()
   await phone.clock.settle()
 

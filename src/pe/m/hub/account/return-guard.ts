@@ -28,6 +28,8 @@ export function guardReturns(
 ): void {
   let running = false
   let queued = false
+  /** Whose page is covered; empty once that teacher was dropped or replaced, which other checks may do. */
+  let coveredFor: string | undefined
 
   const inApp = (act: () => void) => () => {
     if (hub.surroundings.insideApp()) act()
@@ -41,14 +43,14 @@ export function guardReturns(
       queued = true
       return
     }
-    const before = hub.scope.stored()
     running = true
     gate.beginReturn()
     try {
       const home = env.page.address().pathname === HOME_PATH && env.app()?.platform() === 'android'
       await gate.verifyNativeAccount(home ? 'navigation' : true)
-      if (before === '' || hub.scope.stored() !== before) env.page.reload()
+      if (!coveredFor || hub.scope.stored() !== coveredFor) env.page.reload()
       else if (!gate.returnPending()) {
+        coveredFor = undefined
         screen.uncover()
         gate.endReturn()
         hub.bus.send('sameTeacher', {})
@@ -65,7 +67,12 @@ export function guardReturns(
   }
 
   hub.bus.on('scopeChanged', ({ reason }) => {
-    if (reason === 'masked') screen.cover(again)
+    if (reason !== 'masked') {
+      if (coveredFor !== undefined) coveredFor = ''
+      return
+    }
+    coveredFor ??= hub.scope.stored()
+    screen.cover(again)
   })
   const again = () => {
     gate.expectReturn()

@@ -8,14 +8,17 @@ type Deps = Pick<HubServices, 'scope' | 'epochs' | 'account' | 'bus'>
  */
 export function createTeacherContext(hub: Deps): WatchTeacherContext {
   return (watchers) => {
-    const openedFor = hub.scope.stored()
+    /** Empty on a page that does not know its teacher yet: the first one is theirs. */
+    let openedFor = hub.scope.stored()
     let gone = false
     const stops = [
       hub.bus.on('sameTeacher', () => {
         if (!gone) watchers.returned?.()
       }),
       hub.bus.on('scopeChanged', ({ reason }) => {
-        if (gone || reason === 'masked' || hub.scope.stored() === openedFor) return
+        if (gone || reason === 'masked') return
+        openedFor ||= hub.scope.stored()
+        if (hub.scope.stored() === openedFor) return
         gone = true
         watchers.gone?.()
       }),

@@ -75,7 +75,7 @@ export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: Notic
       const held = countHeld(hub.outbox.waiting().filter(isTeachersOwn), {
         now: env.clock.now(),
         destination,
-        sentOn: (item) => hub.transfers.crossComputerMarked(item, scope, destination),
+        sentOn: (item) => hub.transfers.staged(item, scope, destination),
       })
       const refused = refusedRecord(destination)
       const text = noticeText({ held, refused, unreadable: hub.refresh.invalidCount() })
@@ -115,10 +115,10 @@ interface HeldFacts {
 export function countHeld(items: readonly QueueItem[], { now, destination, sentOn }: HeldFacts): HeldRecords {
   const held: HeldRecords = { phoneOnly: 0, otherComputer: 0, sentOn: 0, overdue: 0 }
   for (const item of items) {
-    if (item.destination === 'local') held.phoneOnly += 1
-    else if (item.destination !== destination) {
-      held[destination !== 'local' && sentOn(item) ? 'sentOn' : 'otherComputer'] += 1
-    } else if (now - Date.parse(item.at) > DAY_MS) held.overdue += 1
+    if (item.destination !== destination && sentOn(item)) held.sentOn += 1
+    else if (item.destination === 'local') held.phoneOnly += 1
+    else if (item.destination !== destination) held.otherComputer += 1
+    else if (now - Date.parse(item.at) > DAY_MS) held.overdue += 1
   }
   return held
 }

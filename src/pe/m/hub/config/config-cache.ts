@@ -5,7 +5,7 @@ import type { HubConfig, PairBinding, PairCandidate } from '../records.ts'
 import { rememberLast } from '../remember-last.ts'
 import { offlineCopy } from './offline-copy.ts'
 
-const SNAPSHOT_KEY = 'pe-m-offline-config.v1'
+export const SNAPSHOT_KEY = 'pe-m-offline-config.v1'
 const BLOCK_KEY = 'pe-m-offline-config-blocked.v1'
 const SESSION = {
   config: 'pe-m-config',

@@ -8,8 +8,8 @@ export interface SearchSteps {
   probe(origin: string, timeoutMs: number): Promise<boolean>
   /** The whole proof, for a candidate that passed the probe. */
   prove(origin: string): Promise<boolean>
-  /** Whether what the search began for still holds. */
-  goesOn(): boolean
+  /** Whether what the search began for still holds; waits while that can't be told. */
+  goesOn(): Promise<boolean>
 }
 
 /** Tries the candidates side by side until one has proven itself, or the time is up. */
@@ -34,12 +34,13 @@ export function searchAddresses(
     const examine = async (origin: string) => {
       const left = deadline - clock.now()
       const passed = await steps.probe(origin, Math.max(SHORTEST_PROBE_MS, Math.min(probeTimeoutMs, left)))
-      const proven = passed && !over && steps.goesOn() && (await steps.prove(origin))
+      const proven = passed && !over && (await steps.goesOn()) && (await steps.prove(origin))
       if (proven && !over) end(origin)
     }
-    const pump = () => {
+    const pump = async () => {
+      const goesOn = over || (await steps.goesOn())
       if (over) return
-      if (!steps.goesOn()) return end()
+      if (!goesOn) return end()
       while (inFlight < concurrency && next < candidates.length && clock.now() < deadline) {
         const origin = candidates[next++]
         if (origin === undefined) break
@@ -48,11 +49,11 @@ export function searchAddresses(
           .catch(() => undefined)
           .then(() => {
             inFlight -= 1
-            pump()
+            return pump()
           })
       }
       if (inFlight === 0) end()
     }
-    pump()
+    void pump()
   })
 }

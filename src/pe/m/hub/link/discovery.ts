@@ -75,10 +75,11 @@ export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page'>, hub: D
     const { scope } = operation
     const candidate: PairCandidate = { ...saved, origin }
     const owner = await hub.trust.trustedOwner(candidate, scope)
-    if (!hub.epochs.holds(operation) || !sameComputer(saved.computerIdentity, owner.computerIdentity))
-      return false
+    await hub.epochs.confirm(operation)
+    if (!sameComputer(saved.computerIdentity, owner.computerIdentity)) return false
     await hub.trust.verifyPairIdentity(candidate, owner, scope)
-    return hub.epochs.holds(operation)
+    await hub.epochs.confirm(operation)
+    return true
   }
 
   const search = async (saved: PairedComputer, operation: PairOperation) => {
@@ -89,7 +90,11 @@ export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page'>, hub: D
     return searchAddresses(env.clock, candidates, settings, deadline, {
       probe: (origin, timeoutMs) => hub.hello.probe(origin, identity, timeoutMs),
       prove: (origin) => prove(origin, saved, operation),
-      goesOn: () => hub.epochs.holds(operation),
+      // The system may ask whether the app is allowed to use the local network, which covers the page.
+      async goesOn() {
+        await hub.account.settled()
+        return hub.epochs.holds(operation)
+      },
     })
   }
 
@@ -99,7 +104,7 @@ export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page'>, hub: D
     await hub.epochs.confirm(operation)
     if (hub.witnesses.loaded(saved)) return hub.pairs.computer() ?? saved
     const tokenDigest = await hub.digests.text(saved.token)
-    const check = () => hub.epochs.require(operation)
+    const check = () => hub.epochs.confirm(operation)
     const { binding } = await hub.witnesses.read({ tokenDigest }, operation.scope, check, {})
     if (binding) {
       hub.witnesses.install(binding, operation.scope, saved)

@@ -95,10 +95,7 @@ export function createHubTransport(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hu
     return new HubError(UNREACHABLE, { unreachable: true })
   }
 
-  const browserRequest = async (
-    path: string,
-    { method = 'GET', headers, body, onLeaving }: HubRequest,
-  ) => {
+  const browserRequest = async (path: string, { method = 'GET', headers, body, onLeaving }: HubRequest) => {
     onLeaving?.()
     const abort = new AbortController()
     const silent = env.clock.after(CONNECT_MS, () => abort.abort())

@@ -3,35 +3,36 @@ import type { HubServices } from '../hub-services.ts'
 
 const ANSWER_MS = 1500
 
+type Deps = Pick<HubServices, 'bridge'>
+
 /** The phone's own addresses in its networks, as the app knows them; none when it can't say. */
-export function localAddresses(
+export async function localAddresses(
   env: Pick<Env, 'app' | 'clock'>,
-  hub: Pick<HubServices, 'bridge'>,
+  hub: Deps,
 ): Promise<readonly unknown[]> {
-  return new Promise((resolve) => {
-    const answer = (addresses: unknown) => {
-      late()
-      resolve(Array.isArray(addresses) ? addresses : [])
-    }
-    const late = env.clock.after(ANSWER_MS, () => answer([]))
-    const plugin = env.app()?.plugins.PeLocalNetwork
-    if (plugin) {
-      plugin.getAddresses().then(
-        (reply) => answer(reply?.addresses),
-        () => answer([]),
-      )
-      return
-    }
-    if (!hub.bridge.available()) return answer([])
+  const plugin = env.app()?.plugins.PeLocalNetwork
+  const late = new Promise<undefined>((resolve) => env.clock.after(ANSWER_MS, () => resolve(undefined)))
+  try {
+    const answer = plugin ? plugin.getAddresses().then((reply) => reply?.addresses) : askBridge(hub, late)
+    const addresses = await Promise.race([answer, late])
+    return Array.isArray(addresses) ? addresses : []
+  } catch {
+    return []
+  }
+}
+
+function askBridge(hub: Deps, late: Promise<unknown>): Promise<unknown> {
+  return new Promise((resolve, reject) => {
     const slot = hub.bridge.open((reply) => {
       slot.close()
-      answer(reply['ok'] === true ? reply['addresses'] : [])
+      resolve(reply['ok'] === true ? reply['addresses'] : [])
     })
-    env.clock.after(ANSWER_MS, slot.close)
+    late.then(slot.close)
     try {
       slot.post('getLocalNetworkAddresses')
-    } catch {
-      answer([])
+    } catch (error) {
+      slot.close()
+      reject(error)
     }
   })
 }

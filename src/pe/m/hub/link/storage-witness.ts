@@ -3,7 +3,7 @@ import { sameComputer } from './computer-identity.ts'
 import { HEX_64, isCount } from './storage-requests.ts'
 
 const REFERENCE = /^[A-Za-z0-9._:-]{1,160}$/
-const DESTINATION = /^https?:\/\/.+:[0-9a-f]{1,8}$/
+const DESTINATION = /^https?:\/\/[^/\s]+:[0-9a-f]{1,8}$/
 const SOURCES = ['paired-live', 'legacy-queue', 'legacy-points']
 
 /** Whether the app's record is whole, and is the one of this teacher and this computer. */

@@ -43,7 +43,7 @@ export function createActivityLog(env: Pick<Env, 'local' | 'clock'>, hub: Deps):
         return read()
           .filter((entry) => {
             const at = Date.parse(entry.at)
-            return (type === undefined || entry.type === type) && at >= from && at <= to
+            return (!type || entry.type === type) && at >= from && at <= to
           })
           .reverse()
       } catch {

@@ -7,39 +7,40 @@ const KEY = 'pe-m-fitness-committed.v1'
 const MOST_BATCHES = 12
 
 type Student = Required<StudentMark>
-type Batches = Record<string, Student[]>
+/** By batch; the one that changed last stands last, and is kept longest. */
+type Batches = Map<string, Student[]>
 type Deps = Pick<HubServices, 'scope' | 'bus'>
 
 /** Remembers, per fitness batch, whose results the computer has booked: receipts hold no students. */
 export function createCommittedStudents(env: Pick<Env, 'local'>, hub: Deps): (batchId: string) => Student[] {
   const read = (): Batches => {
     try {
-      return (JSON.parse(env.local.get(hub.scope.ownedKey(KEY)) ?? '{}') as Batches | null) ?? {}
+      return new Map(JSON.parse(env.local.get(hub.scope.ownedKey(KEY)) ?? '[]') as [string, Student[]][])
     } catch {
-      return {}
+      return new Map()
     }
   }
   hub.bus.on('settled', ({ items }) => {
     const fitness = items.filter(({ type }) => type === 'fitness')
     if (fitness.length === 0) return
-    const batches = Object.entries(fitness.reduce(withItem, read())).slice(-MOST_BATCHES)
-    env.local.set(hub.scope.ownedKey(KEY), JSON.stringify(Object.fromEntries(batches)))
+    const batches = read()
+    for (const item of fitness) takeIn(item, batches)
+    env.local.set(hub.scope.ownedKey(KEY), JSON.stringify([...batches].slice(-MOST_BATCHES)))
   })
-  return (batchId) => read()[batchId] ?? []
+  return (batchId) => read().get(batchId) ?? []
 }
 
-function withItem({ ...batches }: Batches, { data }: QueueItem): Batches {
+function takeIn({ data }: QueueItem, batches: Batches): void {
   const batchId = String(data['batch_id'] ?? '')
-  if (!batchId) return batches
-  const booked = rows(data['records']).map(readStudent)
-  const voided = new Set(rows(data['void_marks']).map((mark) => keyOf(readStudent(mark))))
-  const students = new Map((batches[batchId] ?? []).map((student) => [keyOf(student), student]))
-  for (const student of booked) if (student.name) students.set(keyOf(student), student)
-  for (const key of voided) students.delete(key)
-  // The batch that changed last stands last, and is kept longest.
-  delete batches[batchId]
-  batches[batchId] = [...students.values()]
-  return batches
+  if (!batchId) return
+  const students = new Map((batches.get(batchId) ?? []).map((student) => [keyOf(student), student]))
+  for (const student of rows(data['records']).map(readStudent)) {
+    if (student.name) students.set(keyOf(student), student)
+  }
+  // A student whose one project was voided may have results in others.
+  if (!data['project']) for (const mark of rows(data['void_marks'])) students.delete(keyOf(readStudent(mark)))
+  batches.delete(batchId)
+  batches.set(batchId, [...students.values()])
 }
 
 function readStudent(row: Payload): Student {

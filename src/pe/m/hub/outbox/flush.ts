@@ -6,6 +6,8 @@ import { orderForSending, type SendOrder } from './send-order.ts'
 const MOST_RECORDS = 100
 /** Photos make large records: a post beyond this would hold up the others. */
 const MOST_CHARACTERS = 1_000_000
+/** After so many records in a row that were refused alone, the rest waits for the next time. */
+const MOST_REFUSALS = 3
 
 type Deps = Pick<
   HubServices,
@@ -51,19 +53,38 @@ export function createFlush(hub: Deps): Flush {
       return send
     })
 
+  /** Records that were refused when they came alone: the others go first. */
+  const refusedAlone = new Set<string>()
+
   /** Halves a refused batch until the culprit stands alone, and the others go through. */
-  const post = async (items: readonly QueueItem[], operation: PairOperation): Promise<number> => {
-    if (items.length === 0) return 0
-    try {
-      await hub.submission.post(items.map(({ qid, type, data }) => ({ qid, type, data })))
-    } catch (error) {
-      if (items.length === 1 || !isRefusal(error)) throw error
-      const half = Math.ceil(items.length / 2)
-      const parts = [items.slice(0, half), items.slice(half)]
-      let sent = 0
-      for (const part of parts) sent += await post(part, operation).catch(unlessUnreachable)
-      return sent
+  const post = async (batch: readonly QueueItem[], operation: PairOperation): Promise<number> => {
+    const parts = batch.length > 0 ? [batch] : []
+    let sent = 0
+    let refusals = 0
+    // Where nothing at all goes through, it is not the records.
+    while (parts.length > 0 && refusals < MOST_REFUSALS) {
+      const part = parts.shift() ?? []
+      try {
+        await hub.submission.post(part.map(({ qid, type, data }) => ({ qid, type, data })))
+        sent += await noteTaken(part, operation)
+        refusals = 0
+      } catch (error) {
+        if (!isRefusal(error)) {
+          if (sent > 0) return sent
+          throw error
+        }
+        const half = Math.ceil(part.length / 2)
+        if (part.length > 1) parts.unshift(part.slice(0, half), part.slice(half))
+        else {
+          for (const { qid } of part) refusedAlone.add(qid)
+          refusals += 1
+        }
+      }
     }
+    return sent
+  }
+
+  const noteTaken = async (items: readonly QueueItem[], operation: PairOperation) => {
     await hub.epochs.confirm(operation)
     const taken = await current(hub, items, operation)
     for (const { qid, type, destination } of taken) {
@@ -72,14 +93,22 @@ export function createFlush(hub: Deps): Flush {
     return taken.length
   }
 
+  /** Something waits for this computer, or has not even got its number yet. */
+  const isDue = () => {
+    const destination = hub.connection.destination()
+    return hub.outbox.waiting().some((item) => !item.qid || item.destination === destination)
+  }
+
   const flushBatch = async (): Promise<number> => {
     const operation = hub.epochs.snapshot()
-    if (hub.outbox.waitingCount() === 0) return 0
+    if (!isDue()) return 0
     await hub.transport.ensureNetworkPairVerified()
     await hub.epochs.confirm(operation)
     const items = await withoutUnsupported(hub, (await select(operation)) ?? [], operation)
     await hub.epochs.confirm(operation)
-    const sent = await post(await firstBatch(hub, items, operation), operation)
+    const willing = items.filter(({ qid }) => !refusedAlone.has(qid))
+    const batch = await firstBatch(hub, willing.length > 0 ? willing : items, operation)
+    const sent = await post(batch, operation)
     if (sent > 0) hub.outbox.announce('sent', sent)
     return sent
   }
@@ -171,19 +200,14 @@ async function firstBatch(
   return batch
 }
 
-/** The computer answered, and did not want this batch. */
+/** Somebody was there and did not take this batch: smaller ones may fare better. */
 function isRefusal(error: unknown): boolean {
-  const { unreachable, auth, computerAccountRequired, pairChanged, status, refused } = errorFlags(error)
-  return (
-    !unreachable &&
-    !auth &&
-    !computerAccountRequired &&
-    !pairChanged &&
-    (refused === true || status !== undefined)
-  )
-}
-
-function unlessUnreachable(error: unknown): number {
-  if (isRefusal(error)) return 0
-  throw error
+  const flags = errorFlags(error)
+  const otherTrouble =
+    flags.unreachable ||
+    flags.auth ||
+    flags.computerAccountRequired ||
+    flags.pairChanged ||
+    flags.storageBindingUnavailable
+  return !otherTrouble && (flags.refused || flags.status !== undefined || flags.code !== undefined)
 }

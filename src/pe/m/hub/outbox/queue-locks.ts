@@ -22,19 +22,47 @@ type Kind = typeof WRITE
 
 /** One page at a time changes the outbox, and one at a time sends it: by the platform's locks, or by stored leases. */
 export function createQueueLocks(env: World, newOwner: () => string): QueueLocks {
-  const { locks } = env
-  if (!locks) {
-    const write = createLeaseLine(env, WRITE, newOwner)
-    const flush = createLeaseLine(env, FLUSH, newOwner)
-    return {
-      write: async (work, strict = false) => write(work, strict),
-      flush: async (work) => flush(work, false),
-    }
-  }
+  const writeLease = createLeaseLine(env, WRITE, newOwner)
+  const flushLease = createLeaseLine(env, FLUSH, newOwner)
   const free: LockGuard = () => undefined
   return {
-    write: (work) => locks.hold(WRITE.name, {}, () => work(free)),
-    flush: (work) => locks.hold(FLUSH.name, { ifAvailable: true }, (lock) => (lock ? work(free) : undefined)),
+    write: (work, strict = false) =>
+      holdOr(
+        env,
+        WRITE,
+        {},
+        () => work(free),
+        () => writeLease(work, strict),
+      ),
+    flush: (work) =>
+      holdOr(
+        env,
+        FLUSH,
+        { ifAvailable: true },
+        (isFree) => (isFree ? work(free) : undefined),
+        () => flushLease(work, false),
+      ),
+  }
+}
+
+/** Where the platform has no locks, or refuses this page one, the work goes on `otherwise`. */
+async function holdOr<T>(
+  { locks }: World,
+  { name }: Kind,
+  options: { ifAvailable?: boolean },
+  work: (isFree: boolean) => T | Promise<T>,
+  otherwise: () => Promise<T>,
+): Promise<T> {
+  if (!locks) return otherwise()
+  let answered = false
+  try {
+    return await locks.hold(name, options, (lock) => {
+      answered = true
+      return work(lock !== undefined)
+    })
+  } catch (error) {
+    if (answered) throw error
+    return otherwise()
   }
 }
 

@@ -1,4 +1,5 @@
 import type { HubServices, KnownClasses, RecordBasis, RecordContexts } from '../hub-services.ts'
+import { identityKey } from '../link/computer-identity.ts'
 import { scopeText } from '../owner-scope.ts'
 import type { HubConfig } from '../records.ts'
 
@@ -8,21 +9,33 @@ type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'connection' 
 
 /** Reads teacher, computer and configuration once for a whole list of records. */
 export function createRecordBasis(hub: Deps): RecordContexts['basis'] {
-  let last: { key: string; config: HubConfig | null; basis: RecordBasis } | undefined
+  let read: { config: HubConfig | null; live: boolean; text: string; known: KnownClasses | null } | undefined
+  let last: { key: string; basis: RecordBasis } | undefined
 
   const isLive = () => hub.connection.now().mode === 'connected' && hub.config.readThisSession()
+
+  /** The computer sends its configuration again and again, as a rule with the same classes in it. */
+  const knownNow = () => {
+    const config = hub.config.cached()
+    const live = isLive()
+    if (read?.config !== config || read.live !== live) {
+      const known = config && knownClasses(config, live)
+      const text = JSON.stringify(known)
+      read = { config, live, text, known: read?.text === text ? read.known : known }
+    }
+    return read.known
+  }
 
   return () => {
     const destination = hub.connection.destination()
     const scope = hub.scope.stored()
     const insideApp = hub.surroundings.insideApp()
-    const computer = insideApp ? hub.pairs.computer()?.computerIdentity : undefined
-    const config = hub.config.cached()
-    const live = isLive()
-    const key = JSON.stringify([destination, scope, insideApp, computer, live])
-    if (last?.key !== key || last.config !== config) {
-      const known = config && knownClasses(config, live)
-      last = { key, config, basis: { scope, destination, insideApp, computer, known } }
+    const identity = insideApp ? hub.pairs.computer()?.computerIdentity : undefined
+    const computer = identityKey(identity) ? identity : undefined
+    const known = knownNow()
+    const key = JSON.stringify([destination, scope, insideApp, computer])
+    if (last?.key !== key || last.basis.known !== known) {
+      last = { key, basis: { scope, destination, insideApp, computer, known } }
     }
     return last.basis
   }

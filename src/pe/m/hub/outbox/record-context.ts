@@ -1,5 +1,4 @@
 import type { HubServices, RecordBasis, RecordContexts } from '../hub-services.ts'
-import { sameComputer } from '../link/computer-identity.ts'
 import { scopeText } from '../owner-scope.ts'
 import type { OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
@@ -48,10 +47,19 @@ export function targetOf(destination: string, basis: Pick<RecordBasis, 'destinat
 
 /** Inside the app a record's details belong to the computer that it was made for. */
 export function isForThisComputer(
-  { computerIdentity }: Pick<QueueItem, 'computerIdentity'>,
+  { computerIdentity: made }: Pick<QueueItem, 'computerIdentity'>,
   { insideApp, computer }: Pick<RecordBasis, 'insideApp' | 'computer'>,
 ): boolean {
-  return !insideApp || sameComputer(computer, computerIdentity)
+  if (!insideApp) return true
+  // Asked of thousands of receipts at once: what equals a valid identity needs no check of its own.
+  return (
+    computer !== undefined &&
+    made?.deviceId === computer.deviceId &&
+    made.publicKeySpki === computer.publicKeySpki &&
+    made.algorithm === computer.algorithm &&
+    made.version === computer.version &&
+    Object.keys(made).length === Object.keys(computer).length
+  )
 }
 
 export function detailsOf(item: QueueItem, basis: RecordBasis): ItemDetails {

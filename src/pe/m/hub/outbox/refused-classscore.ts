@@ -1,4 +1,4 @@
-import { HubError } from '../hub-error.ts'
+import { errorFlags, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { PairOperation, Payload, QueueItem, SubmitResult } from '../records.ts'
 
@@ -18,7 +18,7 @@ export async function retryClassscore(hub: Deps, qid: string): Promise<SubmitRes
     reply = await hub.submission.post([{ qid, type, data }])
   } catch (error) {
     await hub.epochs.confirm(operation)
-    throw error
+    throw errorFlags(error).refused ? new HubError('电脑未确认重新发送，原件仍保留') : error
   }
   await hub.epochs.confirm(operation)
   if (hub.receipts.get(qid)?.awaitingLocalAck && (await hub.outbox.sourceCurrent(item, operation))) {

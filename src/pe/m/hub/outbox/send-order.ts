@@ -40,13 +40,14 @@ export function orderForSending(items: readonly QueueItem[], facts: SendFacts): 
   for (const item of inOrder) {
     const targets = scoreTargets(item)
     if (facts.pending(item)) {
-      const blockers = item.queueOrder === undefined ? [] : earlier.conflicting(item.type, targets)
-      const held = blockers.filter(
-        (before) => before.queueOrder !== item.queueOrder && blocks(before, item, facts),
+      // Records of earlier versions have no place in the order: nothing holds them.
+      const isOld = item.queueOrder === undefined
+      const held = (isOld ? [] : earlier.conflicting(item.type, targets)).filter((before) =>
+        blocks(before, item, facts),
       )
       const refused = held.some(({ qid }) => facts.receiptOf(qid)?.state === 'failed')
       if (refused) notice = EARLIER_REFUSED
-      if (held.length === 0 && !waitsForOriginal(item, present, facts)) send.push(item)
+      if (isOld || (held.length === 0 && !waitsForOriginal(item, present, facts))) send.push(item)
     }
     earlier.add(item, targets)
   }

@@ -2,8 +2,14 @@ import { HubError } from '../hub-error.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { RECEIPT_PREFIX } from '../outbox/receipt-store.ts'
-import type { BusinessReceipt, ComputerIdentity, QueueItem, StorageWitness } from '../records.ts'
-import { type EarlierRecord, earlierRecords, ownValue, type Texts } from './earlier-work.ts'
+import type { BusinessReceipt, ComputerIdentity, StorageWitness } from '../records.ts'
+import {
+  type EarlierRecord,
+  earlierRecords,
+  ownValues,
+  type StoredValue,
+  type Texts,
+} from './earlier-work.ts'
 
 const DRAFT_PREFIX = 'pe-m-form-draft:'
 
@@ -33,6 +39,7 @@ export interface BindingPlan {
 /** Decides under which one key the new pairing files its records; refuses whatever is not plain. */
 export function planBinding(input: PlanInput): BindingPlan {
   const { texts, scope, identity, ownTarget, witness, previous } = input
+  const stored = ownValues(texts, scope)
   const needDigests = !witness && !previous
   const earlier = earlierRecords(texts, { scope, identity, needDigests })
   const known = witness?.logicalDestination ?? previous?.target
@@ -41,7 +48,7 @@ export function planBinding(input: PlanInput): BindingPlan {
 
   let recovery: Recovery | undefined
   const goesOn = !witness && previous?.target === ownTarget && previous.sameToken
-  if (goesOn && targets.size > 0 && hasWorkAt(input)) {
+  if (goesOn && targets.size > 0 && hasWorkHere(input, stored)) {
     targets = new Set([ownTarget])
     recovery = isolated(
       '已核对并保留当前电脑资料；其它历史目标的原件仍保留在原处，请人工核对，本次没有恢复或重发',
@@ -51,19 +58,19 @@ export function planBinding(input: PlanInput): BindingPlan {
   const [only] = targets
   const inherited = only ?? witness?.logicalDestination ?? ownTarget
   if (!only && !witness) {
-    recovery = hasWorkElsewhere(input)
+    recovery = hasWorkElsewhere(input, stored)
       ? isolated('已连接电脑；其它配对的旧资料缺少可核验来源，仍保留在原处，请人工核对')
       : { state: 'current' }
   }
 
-  requireFreeTarget(input, inherited)
+  requireFreeTarget(input, stored, inherited)
   const records = withoutTwins(earlier.filter(({ item }) => item.destination === inherited))
   const collected = new Set(records.map(({ item }) => item.qid))
   return {
     inherited,
     recovery: recovery ?? { state: 'retained', destination: inherited },
     records,
-    receipts: standaloneReceipts(input, inherited, collected),
+    receipts: standaloneReceipts(stored, inherited, collected),
   }
 }
 
@@ -75,40 +82,32 @@ function formScopeOf({ scope, ownTarget }: PlanInput): string {
   return JSON.stringify([scope, ownTarget])
 }
 
-function ownValues({ texts, scope }: PlanInput): (QueueItem | BusinessReceipt)[] {
-  return [...texts].flatMap(([key, text]) => ownValue(key, text, scope) ?? [])
-}
-
-function hasWorkAt(input: PlanInput): boolean {
+function hasWorkHere(input: PlanInput, stored: readonly StoredValue[]): boolean {
   const formScope = `:${formScopeOf(input)}:`
   const drafts = [...input.texts.keys()].some(
     (key) => key.startsWith(DRAFT_PREFIX) && key.includes(formScope),
   )
-  return drafts || ownValues(input).some(({ destination }) => destination === input.ownTarget)
+  return drafts || stored.some(({ value }) => value.destination === input.ownTarget)
 }
 
-function hasWorkElsewhere(input: PlanInput): boolean {
+function hasWorkElsewhere(input: PlanInput, stored: readonly StoredValue[]): boolean {
   const scopeText = JSON.stringify(input.scope)
   const formScope = formScopeOf(input)
   const drafts = [...input.texts.keys()].some(
     (key) => key.startsWith(DRAFT_PREFIX) && key.includes(scopeText) && !key.includes(formScope),
   )
-  return (
-    drafts ||
-    ownValues(input).some(({ destination }) => destination !== input.ownTarget && destination !== 'local')
-  )
+  return drafts || stored.some(({ value }) => ![input.ownTarget, 'local'].includes(value.destination))
 }
 
-function requireFreeTarget(input: PlanInput, inherited: string): void {
+function requireFreeTarget(input: PlanInput, stored: readonly StoredValue[], inherited: string): void {
   const { texts, identity, ownTarget } = input
-  const moved = inherited !== ownTarget
   const taken =
-    moved &&
+    inherited !== ownTarget &&
     ([...texts.keys()].some((key) => key.includes(formScopeOf(input))) ||
-      ownValues(input).some(({ destination }) => destination === ownTarget))
+      stored.some(({ value }) => value.destination === ownTarget))
   if (taken) throw new HubError('新配对目标已有资料，存在冲突，请先人工核对；原件仍保留')
-  const foreign = ownValues(input).some(
-    (value) =>
+  const foreign = stored.some(
+    ({ value }) =>
       'data' in value && value.destination === inherited && !sameComputer(identity, value.computerIdentity),
   )
   if (foreign) throw new HubError('原目标队列设备身份不一致，请人工核对')
@@ -127,14 +126,14 @@ function withoutTwins(records: readonly EarlierRecord[]): EarlierRecord[] {
 }
 
 function standaloneReceipts(
-  { texts, scope }: PlanInput,
+  stored: readonly StoredValue[],
   inherited: string,
   collected: ReadonlySet<string>,
 ): BusinessReceipt[] {
-  return [...texts].flatMap(([key, text]) => {
+  return stored.flatMap(({ key, value }) => {
     if (!key.startsWith(RECEIPT_PREFIX)) return []
-    const receipt = ownValue(key, text, scope) as BusinessReceipt | undefined
-    if (receipt?.destination !== inherited || collected.has(receipt.qid) || wentElsewhere(receipt)) return []
+    const receipt = value as BusinessReceipt
+    if (receipt.destination !== inherited || collected.has(receipt.qid) || wentElsewhere(receipt)) return []
     const whole =
       key === RECEIPT_PREFIX + receipt.qid &&
       Boolean(receipt.type) &&

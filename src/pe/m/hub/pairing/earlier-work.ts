@@ -7,10 +7,9 @@ import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../r
 
 const POINTS_PREFIX = 'pe-m-form-draft:points:'
 
-/** A record of this teacher and this computer, with the key and text that it was read from. */
+/** A record of this teacher and this computer, with the text that it was read from. */
 export interface EarlierRecord {
   item: QueueItem
-  key: string
   text: string
   kind: 'legacy-queue' | 'legacy-points'
 }
@@ -49,7 +48,7 @@ function queueRecord(key: string, text: string, { scope, identity, needDigests }
   if (needDigests && !HEX_64.test(String(item.requestDigest))) {
     throw bindingError('旧队列缺少独立的原摘要，不能自动认领，请人工核对；原件仍保留')
   }
-  return [{ item, key, text, kind: 'legacy-queue' }]
+  return [{ item, text, kind: 'legacy-queue' }]
 }
 
 interface Journal {
@@ -89,7 +88,7 @@ function pointsRecord(key: string, text: string, whose: Whose, texts: Texts): Ea
     destination,
     ...(binding.computerIdentity && { computerIdentity: binding.computerIdentity }),
   }
-  return [{ item, key, text, kind: 'legacy-points' }]
+  return [{ item, text, kind: 'legacy-points' }]
 }
 
 /** Another copy of the same batch may still know its digest. */
@@ -105,11 +104,19 @@ function digestOfCopy(texts: Texts, qid: string, { scope, identity }: Whose, des
   return same ? copy.requestDigest : undefined
 }
 
-/** A stored record or receipt of this teacher; nothing for any other text. */
-export function ownValue(key: string, text: string, scope: string): QueueItem | BusinessReceipt | undefined {
-  if (!key.startsWith(ITEM_PREFIX) && !key.startsWith(RECEIPT_PREFIX)) return undefined
-  const value = readJson(text) as QueueItem | BusinessReceipt | undefined
-  return value?.ownerScope === scope ? value : undefined
+/** A stored record or receipt, with its key. */
+export interface StoredValue {
+  key: string
+  value: QueueItem | BusinessReceipt
+}
+
+/** All stored records and receipts of this teacher. */
+export function ownValues(texts: Texts, scope: string): StoredValue[] {
+  return [...texts].flatMap(([key, text]) => {
+    if (!key.startsWith(ITEM_PREFIX) && !key.startsWith(RECEIPT_PREFIX)) return []
+    const value = readJson(text) as StoredValue['value'] | undefined
+    return value?.ownerScope === scope ? [{ key, value }] : []
+  })
 }
 
 export function readJson(text: string): object | undefined {

@@ -143,8 +143,8 @@ export function createPairing(env: Pick<Env, 'local' | 'page'>, hub: Deps): Pair
   const resume = async (): Promise<HubConfig> => {
     if (!CONNECTION_PATH.test(env.page.address().pathname)) throw bindingError('请在电脑连接页核对旧配对')
     const before = {
+      ...hub.epochs,
       scope: hub.scope.stored(),
-      ...{ ...hub.epochs },
       texts: new Map(
         env.local
           .keys()
@@ -221,13 +221,11 @@ export function createPairing(env: Pick<Env, 'local' | 'page'>, hub: Deps): Pair
       await check()
       guard()
       const text = writePairing(moved, prepared.triple, unsaved)
-      const generation = hub.epochs.accountGeneration
       const still = async () => {
         await hub.account.settled()
         const holds =
           hub.scope.stored() === scope &&
-          generation === operation.accountGeneration &&
-          hub.epochs.accountGeneration === generation &&
+          hub.epochs.accountGeneration === operation.accountGeneration &&
           hub.pairs.rawText() === text
         if (!holds) throw new HubError('配对在寻找期间变化')
       }

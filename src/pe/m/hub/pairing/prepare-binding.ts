@@ -14,7 +14,7 @@ import type { PairCandidate, PairedComputer, StorageWitness } from '../records.t
 import { type BindingPlan, planBinding, type Recovery } from './binding-plan.ts'
 import { askForReceipts, requireMatchingReceipt, requireMatchingRecord } from './binding-receipts.ts'
 import { readJson } from './earlier-work.ts'
-import { type StoredWork, takeStock } from './stored-work.ts'
+import { takeStock } from './stored-work.ts'
 
 export interface PreparedBinding {
   recovery: Recovery
@@ -74,11 +74,13 @@ export async function prepareBinding(
   })
   await proveWork(hub, plan, candidate, check)
 
-  const proposal = await propose(
-    hub,
-    { plan, candidate, scope, witness, previous: live ? previous : null },
-    stock,
-  )
+  const proposal = await propose(hub, {
+    plan,
+    candidate,
+    scope,
+    witness,
+    previous: live ? previous : null,
+  })
   const selector = {
     expectedRevision: before.selectionRevision,
     tokenDigest: await hub.digests.text(candidate.token),
@@ -161,7 +163,7 @@ interface Circumstances {
   previous: PairedComputer | null
 }
 
-async function propose(hub: Deps, circumstances: Circumstances, stock: StoredWork): Promise<WitnessProposal> {
+async function propose(hub: Deps, circumstances: Circumstances): Promise<WitnessProposal> {
   const { plan, candidate, scope, witness, previous } = circumstances
   const identity = candidate.computerIdentity
   if (!identity) throw bindingError('电脑缺少完整设备身份，请升级后重新扫码；原件仍保留')
@@ -191,7 +193,7 @@ async function propose(hub: Deps, circumstances: Circumstances, stock: StoredWor
   if (!previous && !own) {
     const [source] = plan.records
     if (!source?.item.requestDigest) throw bindingError('原电脑资料来源缺少独立原摘要，请人工核对')
-    const sourceDigest = await hub.digests.text(stock.texts.get(source.key) ?? source.text)
+    const sourceDigest = await hub.digests.text(source.text)
     return { ...base, source: { kind: source.kind, reference: source.item.qid, sourceDigest } }
   }
   const admitted = [scope, identityKey(identity), plan.inherited, finalConfigTokenDigest ?? null]

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { SNAPSHOT_KEY } from '../config/config-cache.ts'
 import { HubError } from '../hub-error.ts'
 import { PAIR_KEY } from '../link/pair-record.ts'
 import { POSTING_KEY } from '../outbox/posting-notes.ts'
@@ -7,6 +8,9 @@ import { RESERVE_KEY } from '../outbox/storage-room.ts'
 
 /** Keys that come and go by themselves and belong to no teacher's work. */
 const RESTLESS: readonly string[] = [...LEASE_KEYS, POSTING_KEY, RESERVE_KEY]
+
+/** Kept anew by any page that reads the computer; they hold no work either. */
+const isKeptAnew = (key: string) => isPairKey(key) || key.startsWith(SNAPSHOT_KEY)
 
 /** All that the phone has stored, as it was when a pairing began to be prepared. */
 export interface StoredWork {
@@ -27,7 +31,7 @@ export function takeStock({ local }: Pick<Env, 'local'>, ownedPairKey: string): 
       const now = read()
       const counts = (key: string) => !saved || key !== ownedPairKey
       const keys = (of: ReadonlyMap<string, string>) => [...of.keys()].filter(counts).sort().join('\n')
-      if ([...texts].some(([key, text]) => counts(key) && now.has(key) && now.get(key) !== text)) {
+      if ([...texts].some(([key, text]) => !isKeptAnew(key) && now.get(key) !== text)) {
         throw new HubError('原件在核对期间变化，请重新扫码核对')
       }
       if (keys(now) !== keys(texts)) throw new HubError('本机资料在核对期间变化，请重新核对')

@@ -11,6 +11,9 @@ import type {
 } from '../records.ts'
 import { navigationOf } from './record-navigation.ts'
 
+/** The status of a record that was handed to the present computer as a transfer. */
+export const SENT_ON = '已转送当前电脑，等待电脑逐条确认'
+
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers' | 'changes'>
 
 /** What the phone knows of a queued record beside the record itself. */
@@ -20,7 +23,7 @@ export interface ItemFacts {
   pending: boolean
   /** The computer that took it over as a transfer has it in its books as it stands now. */
   transferred: boolean
-  /** It was handed to the present computer as a transfer. */
+  /** It lies before the present computer as a transfer, and a teacher has to save it there. */
   sentOn: boolean
   /** The computer confirmed that the teacher gave this refused score up. */
   givenUp: boolean
@@ -32,12 +35,13 @@ export function queueSummary(hub: Deps): QueueSummaryRow[] {
   const basis = hub.contexts.basis()
   return hub.outbox.read().map((item) => {
     const receipt = hub.receipts.peek(item.qid)
-    const elsewhere = item.destination !== 'local' && item.destination !== basis.destination
     return queueRow(item, basis, {
       receipt,
       pending: hub.transfers.pending(item),
       transferred: receipt?.localTransfer === true && hub.transfers.confirmed(item),
-      sentOn: elsewhere && hub.transfers.crossComputerMarked(item, basis.scope, basis.destination),
+      sentOn:
+        item.destination !== basis.destination &&
+        hub.transfers.staged(item, basis.scope, basis.destination),
       givenUp:
         receipt !== null && item.type === 'classscore' && hub.changes.cancelledClassscore(item.qid) !== null,
     })
@@ -108,7 +112,7 @@ function statusOf(
   if (answer === 'failed') return `电脑业务入账失败：${receipt?.reason || '请在电脑端核对'}`
   if (answer === 'hub_received') return '电脑已收到，等待业务入账'
   if (answer === 'committed' && transferred) return '已核对写入电脑，手机原件保留'
-  if (target === 'local') return '本机记录，待核对传送'
   if (target === 'current') return '等待补传到当前电脑'
-  return sentOn ? '已转送当前电脑，等待电脑逐条确认' : '等待连接原配对电脑'
+  if (sentOn) return SENT_ON
+  return target === 'local' ? '本机记录，待核对传送' : '等待连接原配对电脑'
 }

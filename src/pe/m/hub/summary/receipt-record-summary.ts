@@ -14,9 +14,13 @@ export function receiptRecordSummary(hub: Deps): ReceiptRecordRow[] {
   if (hub.scope.restrictedRole() || !hub.scope.stored()) return []
   const basis = hub.contexts.basis()
   const items = new Map(hub.outbox.read().map((item) => [item.qid, item]))
-  return hub.receipts.all().map((receipt) => {
+  return hub.receipts.all().flatMap((receipt) => {
     const item = items.get(receipt.qid)
-    if (item) return receiptRow(receipt, basis, item, hub.transfers.confirmed(item))
+    if (item) {
+      const transferred = hub.transfers.confirmed(item)
+      // The record was changed after its transfer: the old word on it would hide that it waits again.
+      return receipt.localTransfer && !transferred ? [] : receiptRow(receipt, basis, item, transferred)
+    }
     const known = settled.get(receipt)
     if (known?.basis === basis) return known.row
     const row = receiptRow(receipt, basis)

@@ -2,7 +2,7 @@ import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import type { QueueItem } from '../records.ts'
-import { MANUAL_RECOVERY } from './recoverable.ts'
+import { recoverySource } from './recoverable.ts'
 import { sourceFingerprint } from './transfer-marks.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'connection' | 'outbox' | 'receipts' | 'transfers'>
@@ -24,25 +24,6 @@ export function recoveryEntries(hub: Deps, type: string): TransferSource[] {
   return earlierItems(hub)
     .filter((item) => item.type === type && !hub.transfers.crossComputerMarked(item, scope, current))
     .map(recoverySource)
-}
-
-export function recoverySource({
-  qid,
-  type,
-  data,
-  at,
-  destination,
-  computerIdentity,
-}: QueueItem): TransferSource {
-  return {
-    qid,
-    type,
-    data,
-    at,
-    originalDestination: destination,
-    recoveryMode: MANUAL_RECOVERY,
-    ...(computerIdentity && { originalComputerIdentity: computerIdentity }),
-  }
 }
 
 /** Throws unless each record is still offered, just as the teacher saw it. */

@@ -1,3 +1,6 @@
+import type { TransferSource } from '../mhub-api.ts'
+import type { QueueItem } from '../records.ts'
+
 /** Has the teacher confirm by hand that the computer is the one that the records were first meant for. */
 export const MANUAL_RECOVERY = 'manual-original-computer'
 
@@ -9,3 +12,23 @@ export const RECOVERABLE: ReadonlyMap<string, { label: string; capability: strin
   ['entrance', { label: '中考', capability: 'entranceRecovery' }],
   ['final', { label: '期末成绩', capability: 'finalRecovery' }],
 ])
+
+/** A queued record in the form in which it goes back to its first computer. */
+export function recoverySource({
+  qid,
+  type,
+  data,
+  at,
+  destination,
+  computerIdentity,
+}: QueueItem): TransferSource {
+  return {
+    qid,
+    type,
+    data,
+    at,
+    originalDestination: destination,
+    recoveryMode: MANUAL_RECOVERY,
+    ...(computerIdentity && { originalComputerIdentity: computerIdentity }),
+  }
+}

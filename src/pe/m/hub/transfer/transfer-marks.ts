@@ -3,6 +3,7 @@ import type { HubServices, TransferMarks } from '../hub-services.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import type { ComputerIdentity, QueueItem } from '../records.ts'
+import { recoverySource } from './recoverable.ts'
 
 const MARKER_PREFIX = 'pe-m-local-transfer-target:'
 
@@ -37,6 +38,13 @@ export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): Transfe
     crossComputerMarked(item, scope, destination) {
       const marker = readMarker(env, item.qid)
       return marker?.crossComputer === true && isMarkedFor(marker, scope, destination)
+    },
+    staged(item, scope, destination) {
+      const marker = readMarker(env, item.qid)
+      if (!marker || !isMarkedFor(marker, scope, destination)) return false
+      const { qid, type, data, at } = item
+      const goesBack = item.destination !== 'local' && !marker.crossComputer
+      return marker.sourceFingerprint === sourceFingerprint(goesBack ? recoverySource(item) : { qid, type, data, at })
     },
   }
   return marks

@@ -1,5 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import { HubError } from '../hub-error.ts'
+import { errorText, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import { hasCapability } from '../link/computer-trust.ts'
 import type { MHub } from '../mhub-api.ts'
@@ -37,7 +37,8 @@ type Deps = Pick<
 
 /**
  * Asks the computer, record by record, which of the staged ones a teacher has saved there. What it proves is
- * noted as a receipt; the phone's own copy stays.
+ * noted as a receipt; the phone's own copy stays. A row that proves too little fails the call when all the
+ * others are stored: those are named in the error.
  */
 export function createTransferReceipts(
   env: Pick<Env, 'local'>,
@@ -63,6 +64,7 @@ export function createTransferReceipts(
       const reviewer: ReviewingComputer = { scope, destination, identity: computer.computerIdentity, owner }
 
       const accepted: ReceiptRow[] = []
+      const refused: unknown[] = []
       for (const [at, group] of inGroups(stagedRecords(env, hub, reviewer), AT_ONCE).entries()) {
         if (at > 0) owner = await hub.trust.trustedOwner(computer, scope)
         await check()
@@ -74,17 +76,27 @@ export function createTransferReceipts(
         hub.pairs.verifyOwner(reply, scope)
         const rows = (reply as { receipts?: unknown } | null)?.receipts
         if (!Array.isArray(rows)) throw new HubError(MOVED)
-        const confirmed = await prove(rows as ReceiptRow[], group, reviewer)
+        const answer = await prove(rows as ReceiptRow[], group, reviewer)
         await check('账号、学校或电脑连接已变化，原件仍保留')
-        store(confirmed, reviewer)
-        accepted.push(...confirmed.keys())
+        for (const [row, record] of answer.confirmed) {
+          try {
+            store(row, record, reviewer)
+            accepted.push(row)
+          } catch (error) {
+            refused.push(error)
+          }
+        }
+        refused.push(...answer.refused)
       }
       hub.outbox.announce('receipt', accepted.length)
+      if (refused.length > 0) {
+        throw new HubError(errorText(refused[0]), { invalidReceipts: refused.length, receipts: accepted })
+      }
       return accepted
     },
   }
 
-  /** Each row with its record. One that proves too little refuses them all. */
+  /** Each row that counts with its record, and why the others don't. */
   async function prove(
     rows: readonly ReceiptRow[],
     group: readonly StagedRecord[],
@@ -92,30 +104,33 @@ export function createTransferReceipts(
   ) {
     const open = new Map(group.map((record) => [record.item.qid, record]))
     const confirmed = new Map<ReceiptRow, StagedRecord>()
+    const refused: unknown[] = []
     for (const row of rows) {
-      const record = open.get(row?.qid)
-      if (!record || !(await rowProves(hub, row, record, reviewer))) {
-        throw new HubError('电脑逐项回执与原件、归属或原账读回不一致，原件仍保留')
+      try {
+        const record = open.get(row?.qid)
+        if (!record || !(await rowProves(hub, row, record, reviewer))) {
+          throw new HubError('电脑逐项回执与原件、归属或原账读回不一致，原件仍保留')
+        }
+        requireStagedHere(env, row, record, reviewer)
+        open.delete(row.qid)
+        confirmed.set(row, record)
+      } catch (error) {
+        refused.push(error)
       }
-      requireStagedHere(env, row, record, reviewer)
-      open.delete(row.qid)
-      confirmed.set(row, record)
     }
-    return confirmed
+    return { confirmed, refused }
   }
 
-  function store(
-    confirmed: ReadonlyMap<ReceiptRow, StagedRecord>,
-    { scope, destination }: ReviewingComputer,
-  ) {
-    const unchanged = [...confirmed.values()].every(({ item, fingerprint }) => {
-      const now = hub.outbox.find(item.qid)
-      return now !== undefined && sourceFingerprint(now) === fingerprint
-    })
-    if (!unchanged) throw new HubError('核对期间手机原件已变化，请重新核对；原件仍保留')
-    for (const [row, { item, fingerprint }] of confirmed) {
-      const proof = { localTransfer: true, sourceFingerprint: fingerprint, reviewedDestination: destination }
-      hub.receipts.save({ ...row, ...proof }, scope, item.destination)
+  function store(row: ReceiptRow, { item, fingerprint }: StagedRecord, reviewer: ReviewingComputer) {
+    const now = hub.outbox.find(item.qid)
+    if (!now || sourceFingerprint(now) !== fingerprint) {
+      throw new HubError('核对期间手机原件已变化，请重新核对；原件仍保留')
     }
+    const proof = {
+      localTransfer: true,
+      sourceFingerprint: fingerprint,
+      reviewedDestination: reviewer.destination,
+    }
+    hub.receipts.save({ ...row, ...proof }, reviewer.scope, item.destination)
   }
 }

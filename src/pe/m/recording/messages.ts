@@ -18,21 +18,22 @@ export type Say = (tone: Tone, text: string, more?: { ms?: number; action?: Mess
 export function createMessages({ after }: Pick<Clock, 'after'>): {
   message: ReadonlySignal<Message | undefined>
   say: Say
-  clear(): void
+  /** Takes away what was said. */
+  hush(): void
 } {
   const message = signal<Message | undefined>(undefined)
   let fading: Stop | undefined
-  const clear = () => {
+  const hush = () => {
     fading?.()
     message.value = undefined
   }
   return {
     message,
-    clear,
+    hush,
     say(tone, text, { ms, action } = {}) {
-      clear()
+      hush()
       message.value = { tone, text, action }
-      if (ms) fading = after(ms, clear)
+      if (ms) fading = after(ms, hush)
     },
   }
 }

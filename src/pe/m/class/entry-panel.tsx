@@ -1,0 +1,125 @@
+import { useComputed } from '@preact/signals'
+import { useLayoutEffect } from 'preact/hooks'
+import { Button } from '../../../kit/ui/button.tsx'
+import { Icon } from '../../../kit/ui/icon.tsx'
+import { ScoreKeypad } from '../score-entry/score-keypad.tsx'
+import { summaryText } from '../score-entry/score-list-status.ts'
+import { rawOf } from './operations.ts'
+import { keysFor, resultHint, resultPreview, typeResult } from './results.ts'
+import type { ClassTestSession } from './session.ts'
+import type { ClassScoreOperation } from './test.ts'
+
+interface Props {
+  session: ClassTestSession
+}
+
+/** Stands in place of the student while a heat is on: nothing below it may move when its first runner comes in. */
+export function CurrentHeat({ session }: Props) {
+  const { laps, bound } = session.heat
+  return (
+    <p class="m-who">
+      <b>本组计时 {laps.value.length} 条</b>
+      <small>已对上 {bound.value} 人，在下面按冲线顺序点学生</small>
+    </p>
+  )
+}
+
+/** Whose turn it is, and the way to another student. */
+export function CurrentStudent({ session }: Props) {
+  const pupil = session.entry.selected.value
+  const open = session.listOpen.value
+  const { pupils } = session
+  const entered = session.standings.value.size
+  const counts = summaryText({ entered, remaining: Math.max(0, pupils.length - entered) })
+  return (
+    <button
+      type="button"
+      class="m-who"
+      aria-expanded={open}
+      aria-label={pupil ? `当前学生 ${pupil.name}，换人` : '选择学生'}
+      onClick={() => {
+        session.listOpen.value = !open
+      }}
+    >
+      <b>
+        {pupil
+          ? `${pupil.name}${pupil.number && `（${pupil.number}）`}`
+          : `选择学生 · 共 ${pupils.length} 人`}
+      </b>
+      <span>
+        {pupil && (open ? '收起' : '换人')}
+        <Icon name="expand_more" />
+      </span>
+      <small>{counts}</small>
+    </button>
+  )
+}
+
+/** The field and the keys for the student whose turn it is. */
+export function ResultEntry({ session }: Props) {
+  const { entry, item } = session
+  const { preset } = item.value
+  const uid = entry.selected.value?.uid ?? ''
+  const refused = useComputed(() => session.standings.value.get(uid)?.refused).value
+  const shown = useComputed(() => session.standings.value.get(uid)?.shown).value
+  useLayoutEffect(() => revealKeypad(), [uid])
+  if (refused) return <Refused session={session} operation={refused} />
+  const placeholder = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
+  return (
+    <ScoreKeypad
+      id="manual"
+      keypadId="class-keypad"
+      label="随堂测试成绩"
+      value={entry.text.value}
+      spec={{ ...keysFor(preset), placeholder }}
+      disabled={session.blocked.value !== ''}
+      parse={(text) => resultPreview(text, preset)}
+      type={typeResult}
+      onInput={entry.type}
+    />
+  )
+}
+
+/** In place of the keys: while the computer refuses a score, nothing new can be saved for the student. */
+function Refused({ session, operation }: Props & { operation: ClassScoreOperation }) {
+  const { recovery, item } = session
+  const busy = recovery.busy.value
+  const { name } = session.entry.selected.value ?? { name: '' }
+  const { preset, name: project } = item.value
+  const reason = session.reasonOf(operation)
+  const gaveUp = operation.cancel !== undefined
+  return (
+    <div class="class-refused" role="alert">
+      <p>
+        {name}的{project} {rawOf(operation)}
+        {preset.unit}，电脑没收下。已确认的成绩仍保留。
+      </p>
+      {reason && <p>{reason}</p>}
+      <p class="m-muted">
+        请在原电脑「班级体育课 → 随堂测试成绩」核对；记录仍保存在手机里。
+        {reason.includes('原测试或账号归属') &&
+          '旧版原成绩不能直接改分；核对后可从“更多设置”开始新一次测试。'}
+        {gaveUp && '正在等原电脑确认放弃；确认前不能另改这条成绩。'}
+      </p>
+      <div class="m-row">
+        <Button look="small" disabled={busy} onPress={() => void recovery.sendAgain(operation)}>
+          重新发送
+        </Button>
+        {'correction' in operation.payload && (
+          <Button
+            look="small ghost"
+            disabled={busy || gaveUp}
+            onPress={() => void recovery.giveUp(operation)}
+          >
+            放弃这次修改
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Brings the keys above the foot where they are covered; nothing moves where they can be seen. */
+export function revealKeypad(): void {
+  document.getElementById('class-keypad')?.scrollIntoView({ block: 'nearest' })
+}

@@ -1,0 +1,135 @@
+import './class.css'
+import { useComputed } from '@preact/signals'
+import type { ComponentType } from 'preact'
+import { useEffect, useState } from 'preact/hooks'
+import { Button, TextButton } from '../../../kit/ui/button.tsx'
+import { Notice, Wait } from '../../../kit/ui/notice.tsx'
+import type { MHub } from '../hub/mhub-api.ts'
+import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
+import type { Message } from '../recording/messages.ts'
+import { PageFrame } from '../recording/start-page.tsx'
+import { PE_SCORE_INPUT } from '../score-entry/score-input.ts'
+import { CurrentHeat, CurrentStudent, ResultEntry } from './entry-panel.tsx'
+import { LessonEnd } from './lesson-end.tsx'
+import type { ClassTestSession } from './session.ts'
+import type { StartSignal } from './start-signal.ts'
+import { StartSignalCard } from './start-signal-card.tsx'
+import { StudentList } from './student-list.tsx'
+import { ItemChoice, TestSettings } from './test-head.tsx'
+
+export interface PageProps {
+  session: ClassTestSession
+  roster: ClassRoster
+  hub: MHub
+  address: URL
+  signal: StartSignal
+}
+
+export function ClassTestPage(props: PageProps) {
+  const { session, roster, hub, address, signal } = props
+  const unassigned = unassignedNotice(roster)
+  const { listOpen, entry, stopwatch } = session
+  const inHeat = useComputed(() => isHeat(session)).value
+  const isChosen = useComputed(() => entry.selected.value !== undefined).value
+  const timed = stopwatch.wanted.value
+  const open = listOpen.value
+  useEffect(() => PE_SCORE_INPUT.guardReturn(entry.hasUnsaved, session.isKept), [session, entry])
+  const openHistory = async () => {
+    const { openHistorySheet } = await import('./history-sheet.tsx')
+    openHistorySheet(session, hub)
+  }
+  return (
+    <PageFrame
+      page="class"
+      title="随堂测试"
+      address={address}
+      token={hub.navigationToken()}
+      actions={<TextButton onPress={() => void openHistory()}>历史</TextButton>}
+      foot={(inHeat || isChosen) && <Foot session={session} />}
+    >
+      <Said session={session} />
+      <div class="score-context m-block">
+        <Standing session={session} />
+        {unassigned && <Notice tone="warn">{unassigned}</Notice>}
+        <TestSettings session={session} />
+        <ItemChoice session={session} />
+        <StartSignalCard name={session.item.value.name} signal={signal} />
+      </div>
+      <section class="m-block">
+        <div class="m-entry">
+          {inHeat ? <CurrentHeat session={session} /> : <CurrentStudent session={session} />}
+          {!timed && !open && isChosen && <ResultEntry session={session} />}
+        </div>
+        {open && !inHeat && <StudentList session={session} />}
+      </section>
+      {timed && <Timing {...props} />}
+      {timed && !inHeat && !open && isChosen && (
+        <div class="m-entry">
+          <ResultEntry session={session} />
+        </div>
+      )}
+      <LessonEnd session={session} />
+    </PageFrame>
+  )
+}
+
+const isHeat = ({ item, heat }: ClassTestSession) =>
+  item.value.preset.timing === true && heat.laps.value.length > 0
+
+/** The stopwatch comes when something is timed. */
+function Timing({ session, hub, signal, address }: PageProps) {
+  const [Panel, setPanel] = useState<ComponentType<Omit<PageProps, 'roster'>>>()
+  useEffect(() => {
+    import('./heat-panel.tsx').then(
+      (loaded) => setPanel(() => loaded.default),
+      () => session.say('bad', '秒表没有打开，请刷新页面'),
+    )
+  }, [session])
+  return Panel ? <Panel {...{ session, hub, signal, address }} /> : <Wait>正在打开秒表…</Wait>
+}
+
+/** Lies over the top of the page: whatever it says, no key moves under the fingers. */
+function Said({ session }: { session: ClassTestSession }) {
+  const message = session.message.value
+  return (
+    <div class="class-said" id={message?.tone === 'ok' ? 'okbar' : 'badbar'}>
+      {message && <Strip {...message} />}
+    </div>
+  )
+}
+
+const Standing = ({ session }: { session: ClassTestSession }) =>
+  session.notice.value ? <Strip {...session.notice.value} /> : null
+
+const Strip = ({ tone, text, action }: Message) => (
+  <Notice tone={tone} action={action && <TextButton onPress={action.press}>{action.label}</TextButton>}>
+    {text}
+  </Notice>
+)
+
+function Foot({ session }: { session: ClassTestSession }) {
+  const { entry, heat } = session
+  const standings = [...session.standings.value.values()]
+  const unsent = standings.filter((standing) => standing.unsent).length
+  const counts = `已录 ${standings.length} 人${unsent > 0 ? `，${unsent} 人还没发到电脑` : ''}`
+  const stopped = session.blocked.value !== ''
+  if (isHeat(session)) {
+    const bound = heat.bound.value
+    return (
+      <>
+        <span class="m-muted">{counts}</span>
+        <Button id="sub" disabled={stopped || bound === 0} onPress={heat.save}>
+          {bound > 0 ? `保存本组 ${bound} 人` : '按冲线顺序点学生后保存'}
+        </Button>
+      </>
+    )
+  }
+  return (
+    <>
+      <span class="m-muted">{counts}</span>
+      <Button id="sub" disabled={stopped || !entry.ready.value} onPress={() => entry.save()}>
+        保存并下一位
+      </Button>
+    </>
+  )
+}
