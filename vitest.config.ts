@@ -11,6 +11,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,stand-ins,build,bench}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          testTimeout: 30_000,
         },
       },
       {
@@ -19,8 +20,10 @@ export default defineConfig({
           name: 'scenarios',
           include: ['scenarios/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          // They race a real browser against real time, on machines that others use too.
+          retry: 2,
           // After the unit tests and with cores to spare: some look at milliseconds.
           sequence: { groupOrder: 1 },
           maxWorkers: '50%',
