@@ -17,33 +17,19 @@ const calls = ({ received }: Pick<Computer, 'received'>) =>
       return [data['date'], ...names(data['absent']), ...names(data['late']), ...names(data['leave']), state]
     })
 
-test('from the home page, a full class takes 3 taps, and one with five exceptions 11', async () => {
+test.each([
+  ['a full class', 3, false],
+  ['a class with five exceptions', 11, true],
+])('from the home page, %s takes %i taps', async (_, expected, exceptions) => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page, computer } = phone
   await page.evaluate(() => localStorage.setItem('pe-m-onboarded', '1'))
-  const today = await page.evaluate(() => new Date().toLocaleDateString('sv'))
   let taps = 0
   const tap = async (label: string | RegExp) => {
     taps++
     const button = page.getByRole('button', { name: label, exact: true })
     await button.filter({ visible: true }).first().tap()
   }
-  const openFromHome = async () => {
-    taps = 0
-    await phone.open('index.html')
-    await tap('课堂')
-    await tap(/^点名签到/)
-    await student(page, 44).waitFor()
-  }
-
-  await openFromHome()
-  await tap(/^提交点名/)
-  expect(taps).toBe(3)
-  await page.getByText('电脑已保存这次点名').waitFor()
-  expect(calls(computer)).toEqual([[today, 'committed']])
-
-  await openFromHome()
-  const names = await page.locator('.m-stu > b').allTextContents()
   const fingers = await fingersOn(page)
   const hold = async (at: number, choice: RegExp) => {
     taps++
@@ -52,22 +38,27 @@ test('from the home page, a full class takes 3 taps, and one with five exception
     await fingers.up(1)
     await tap(choice)
   }
-  for (const at of [0, 3, 4]) {
-    taps++
-    await student(page, at).tap()
+
+  await phone.open('index.html')
+  await tap('课堂')
+  await tap(/^点名签到/)
+  await student(page, 44).waitFor()
+  const names = await page.locator('.m-stu > b').allTextContents()
+  if (exceptions) {
+    for (const at of [0, 3, 4]) {
+      taps++
+      await student(page, at).tap()
+    }
+    await hold(1, /^标迟到/)
+    await hold(2, /^请假登记/)
+    await tap('确认登记')
   }
-  await hold(1, /^标迟到/)
-  await hold(2, /^请假登记/)
-  await tap('确认登记')
-  await phone.screenshot('rollcall')
   await tap(/^提交点名/)
-  expect(taps).toBe(11)
+  expect(taps).toBe(expected)
   await page.getByText('电脑已保存这次点名').waitFor()
-  const away = [0, 3, 4, 1, 2].map((at) => names[at])
-  expect(calls(computer)).toEqual([
-    [today, 'committed'],
-    [today, ...away, 'committed'],
-  ])
+  const today = await page.evaluate(() => new Date().toLocaleDateString('sv'))
+  const away = exceptions ? [0, 3, 4, 1, 2].map((at) => names[at]) : []
+  expect(calls(computer)).toEqual([[today, ...away, 'committed']])
 })
 
 test('two days without Wi-Fi, the app ended right after the first submit: both arrive once, each under its day', async () => {

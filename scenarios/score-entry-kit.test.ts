@@ -18,6 +18,8 @@ test('dictated results are sorted, settled and entered; the rest stays until the
   const status = dialog.getByRole('status')
 
   await smart.tap()
+  // From side to side, though ordinary dialogs are narrow and their sheet may come later.
+  expect(await dialog.evaluate((element) => element.clientWidth)).toBe(390)
   await text.fill('陈晨 199，王强 201，艾合买提 188，李明 一百八')
   await dialog.getByRole('button', { name: '整理成绩' }).tap()
   await expect.poll(() => status.textContent()).toBe('3 行待核对，可取消本次不录的行。')

@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib'
-import type { Page, Response } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { Bench } from '../bench.ts'
 import { type Figure, type Limit, median, type PageMeasure } from '../measure.ts'
 import { type PageProbe, watchPages } from '../page-probe.ts'
@@ -11,19 +11,22 @@ interface Promised {
   script?: Limit
   /** What to tap, where the first button is not what teachers tap most. */
   tap?: string
+  /** What the page is opened for, where it shows nothing of itself without. */
+  search?: string
 }
 
 /** A class is waiting while these open. */
 const recordingPage: Promised = { usable: { times: 2 }, script: { value: 60 } }
+const search = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 
 /** What single pages promise; all the others are measured too. */
 const promised: Record<string, Promised> = {
   'pe/m/index.html': { ...recordingPage, tap: '.m-tabs [data-tab="workbench"]' },
-  'pe/m/class.html': recordingPage,
+  'pe/m/class.html': { ...recordingPage, search },
   'pe/m/entrance.html': recordingPage,
   'pe/m/final.html': recordingPage,
   'pe/m/fitness.html': recordingPage,
-  'pe/m/rollcall.html': recordingPage,
+  'pe/m/rollcall.html': { ...recordingPage, search, tap: '.m-stu' },
 }
 
 interface Opening {
@@ -41,7 +44,7 @@ const pages: PageMeasure = {
     const openings = new Map<string, Opening[]>()
     for (let round = 0; round <= ROUNDS; round++) {
       for (const path of [bench.emptyPage, ...bench.pages]) {
-        const opening = await open(tab, bench.address(path), probe, promised[path]?.tap)
+        const opening = await open(bench, tab, path, probe)
         // The first round warms up the browser.
         if (opening && round > 0) openings.set(path, [...(openings.get(path) ?? []), opening])
       }
@@ -54,28 +57,38 @@ const pages: PageMeasure = {
 export default pages
 
 /** Nothing for a page that only leads on to another one. */
-async function open(
-  tab: Page,
-  address: string,
-  probe: PageProbe,
-  target = 'button:enabled',
-): Promise<Opening | undefined> {
-  const scripts: Promise<Buffer>[] = []
-  const collect = (response: Response) => {
-    if (!response.headers()['content-type']?.startsWith('text/javascript')) return
-    const body = response.body()
-    // A page that leads on to another one takes its scripts away with it.
-    body.catch(() => undefined)
-    scripts.push(body)
-  }
-  tab.on('response', collect)
+async function open(bench: Bench, tab: Page, path: string, probe: PageProbe): Promise<Opening | undefined> {
+  const { search = '', tap = 'button:enabled' } = promised[path] ?? {}
+  const address = bench.address(path) + search
   await tab.goto(address)
-  const usable = tab.url() === address ? await probe.usable(tab) : undefined
-  tab.off('response', collect)
-  if (usable === undefined) return undefined
-  const sizes = (await Promise.all(scripts)).map((body) => gzipSync(body).length)
+  if (tab.url() !== address) return undefined
+  const usable = await probe.usable(tab)
+  const scripts = await tab.evaluate(scriptsUntil, usable)
+  const sizes = await Promise.all(scripts.map((script) => compressedSize(bench, script)))
   const script = sizes.reduce((sum, size) => sum + size, 0) / 1024
-  return { usable, script, tap: await probe.tap(tab, target) }
+  return { usable, script, tap: await probe.tap(tab, tap) }
+}
+
+/** Paths of the scripts that the page asked for before it was usable. */
+function scriptsUntil(usable: number): string[] {
+  return performance
+    .getEntriesByType('resource')
+    .filter(({ startTime }) => startTime < usable)
+    .map(({ name }) => new URL(name).pathname)
+    .filter((path) => path.endsWith('.js'))
+}
+
+const sizes = new Map<string, Promise<number>>()
+
+function compressedSize(bench: Bench, path: string): Promise<number> {
+  const size = sizes.get(path) ?? readSize(bench.address(path, 'secure'))
+  sizes.set(path, size)
+  return size
+}
+
+async function readSize(address: string): Promise<number> {
+  const reply = await fetch(address)
+  return gzipSync(await reply.arrayBuffer()).length
 }
 
 function figures(bench: Bench, openings: Map<string, Opening[]>): Figure[] {

@@ -1,7 +1,9 @@
 import type { ItemKey } from './items.ts'
 
+type LadderRow = readonly [threshold: number, score: number]
+
 /** Thresholds in the item's storage unit and the points they earn, in any order. */
-export type Ladder = readonly (readonly [threshold: number, score: number])[]
+export type Ladder = readonly LadderRow[]
 
 /** The ladders of one sex and grade, in the order in which items are listed. */
 export type GradeTable = Readonly<Partial<Record<ItemKey, Ladder>>>
@@ -37,24 +39,29 @@ export function scoreOnLadder(ladder: Ladder, raw: number, rules: LadderRules): 
   let lowest = ladder[0]
   let highest = lowest
   let top = 0
+  // The nearest rows on both sides of the result; a row that it meets exactly is on both.
+  let under: LadderRow | undefined
+  let over: LadderRow | undefined
   for (const row of ladder) {
     if (lowest && row[0] < lowest[0]) lowest = row
     if (highest && row[0] > highest[0]) highest = row
     if (row[1] > top) top = row[1]
+    if (row[0] <= raw && isBetter(row, under, 1)) under = row
+    if (row[0] >= raw && isBetter(row, over, -1)) over = row
   }
   if (!lowest || !highest) return { score: 0, threshold: null }
   if (rules.topAnchor && ladder.length > 1 && lowest[1] === top && lowest[0] > 0 && raw < lowest[0]) {
     return { score: top, threshold: lowest[0] }
   }
-  const direction = rules.timed && lowest[1] > highest[1] ? -1 : 1
-  let best: Ladder[number] | undefined
-  for (const row of ladder) {
-    const ahead = (raw - row[0]) * direction
-    if (ahead < 0) continue
-    const gain = best ? (row[0] - best[0]) * direction : 1
-    if (gain > 0 || (gain === 0 && best && row[1] > best[1])) best = row
-  }
+  const best = rules.timed && lowest[1] > highest[1] ? over : under
   return best ? { score: best[1], threshold: best[0] } : { score: 0, threshold: null }
+}
+
+/** Whether a row lies further in a direction than another one, or has the higher score at the same threshold. */
+function isBetter(row: LadderRow, other: LadderRow | undefined, direction: 1 | -1): boolean {
+  if (!other) return true
+  const gain = (row[0] - other[0]) * direction
+  return gain > 0 || (gain === 0 && row[1] > other[1])
 }
 
 /** The threshold of the 100-point row, or null: the easiest one by the direction in which the ladder is written. */

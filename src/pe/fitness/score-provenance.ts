@@ -81,8 +81,9 @@ export function recordTotalSource(
 }
 
 function setSource(sources: Fields<ScoreSource>, key: string, field: string, source: ScoreSource): void {
+  const { kind, operationId, ruleVersion } = source
   sources[key] ??= {}
-  sources[key][field] = { ...source }
+  sources[key][field] = { kind, operationId, ruleVersion }
 }
 
 function scoreMetaOf(record: FitnessRecord): ScoreMeta {
@@ -102,14 +103,21 @@ export function createScoreMeta(
   for (const { branch, keys, fields } of BRANCHES) {
     const present = held[branch] ?? {}
     for (const key in present) {
-      if (!keys.includes(key)) continue
-      for (const field in present[key]) {
-        const value = present[key][field]
-        if (!fields.includes(field) || !isValue(field, value)) continue
-        original[branch][key] ??= {}
-        original[branch][key][field] = value
-        sources[branch][key] ??= {}
-        sources[branch][key][field] = { kind, operationId: null, ruleVersion: null }
+      const values = present[key]
+      if (!values || !keys.includes(key)) continue
+      let kept: Record<string, number | string> | undefined
+      let known: Record<string, ScoreSource> | undefined
+      for (const field of fields) {
+        const value = values[field]
+        if (value === undefined || !isValue(field, value)) continue
+        if (!kept || !known) {
+          kept = {}
+          known = {}
+          original[branch][key] = kept
+          sources[branch][key] = known
+        }
+        kept[field] = value
+        known[field] = { kind, operationId: null, ruleVersion: null }
       }
     }
   }

@@ -1,6 +1,6 @@
+import { type ClassTest, type ClassTestRow, type Lap, typedText } from './class-test.ts'
 import type { ClassTestItem } from './items.ts'
 import { readResult } from './results.ts'
-import { type ClassTest, type ClassTestRow, freshTest, type Lap, typedText } from './test.ts'
 
 /** A test in the phone's storage. The members' order is part of it. */
 export interface ClassTestDraft {
@@ -81,14 +81,6 @@ export const isEmpty = ({ rows, inputs, unassigned, laps }: ClassTest): boolean 
 /** When the test began, in milliseconds; its name starts with the time. */
 export const beganAt = ({ sessionId }: Pick<ClassTest, 'sessionId'>): number =>
   Number.parseInt(sessionId.split('-')[1] ?? '', 36) || 0
-
-/** A test that goes on with nothing of the last one but a date that the teacher has chosen today. */
-export function nextTest(
-  { date, sessionId }: Pick<ClassTest, 'date' | 'sessionId'>,
-  { today, id, dayOf }: { today: string; id: string; dayOf: (at: number) => string },
-): ClassTest {
-  return freshTest(dayOf(beganAt({ sessionId })) === today ? date : today, id)
-}
 
 function rowFrom(value: unknown): ClassTestRow[] {
   const row = record(value)

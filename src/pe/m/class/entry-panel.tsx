@@ -4,10 +4,10 @@ import { Button } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { ScoreKeypad } from '../score-entry/score-keypad.tsx'
 import { summaryText } from '../score-entry/score-list-status.ts'
+import { type ClassScoreOperation, pupilLabel } from './class-test.ts'
 import { rawOf } from './operations.ts'
 import { keysFor, resultHint, resultPreview, typeResult } from './results.ts'
 import type { ClassTestSession } from './session.ts'
-import type { ClassScoreOperation } from './test.ts'
 
 interface Props {
   session: ClassTestSession
@@ -36,7 +36,7 @@ export function CurrentStudent({ session }: Props) {
       type="button"
       class="m-who"
       aria-expanded={open}
-      aria-label={pupil ? `当前学生 ${pupil.name}，换人` : '选择学生'}
+      aria-label={pupil ? `当前学生 ${pupilLabel(pupil)}，换人` : '选择学生'}
       onClick={() => {
         session.listOpen.value = !open
       }}
@@ -55,14 +55,14 @@ export function CurrentStudent({ session }: Props) {
   )
 }
 
-/** The field and the keys for the student whose turn it is. */
-export function ResultEntry({ session }: Props) {
+/** The field and the keys for the student whose turn it is; `named` where the name itself may be out of sight. */
+export function ResultEntry({ session, named }: Props & { named?: boolean }) {
   const { entry, item } = session
   const { preset } = item.value
-  const uid = entry.selected.value?.uid ?? ''
+  const { uid = '', name = '' } = entry.selected.value ?? {}
   const refused = useComputed(() => session.standings.value.get(uid)?.refused).value
   const shown = useComputed(() => session.standings.value.get(uid)?.shown).value
-  useLayoutEffect(() => revealKeypad(), [uid])
+  useLayoutEffect(revealKeypad, [])
   if (refused) return <Refused session={session} operation={refused} />
   const placeholder = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
   return (
@@ -73,7 +73,10 @@ export function ResultEntry({ session }: Props) {
       value={entry.text.value}
       spec={{ ...keysFor(preset), placeholder }}
       disabled={session.blocked.value !== ''}
-      parse={(text) => resultPreview(text, preset)}
+      parse={(text) => {
+        const result = resultPreview(text, preset)
+        return named && result ? `${name} · ${result}` : result
+      }}
       type={typeResult}
       onInput={entry.type}
     />

@@ -3,11 +3,11 @@ import type { MHub } from '../hub/mhub-api.ts'
 import type { Say } from '../recording/messages.ts'
 import type { PageLife } from '../recording/page-life.ts'
 import { PE_ENTRY_PICKER } from '../score-entry/entry-picker.ts'
+import { type ClassTest, type Pupil, typedText, withTyped } from './class-test.ts'
 import { pupilAfter } from './pupils.ts'
 import { readResult, resultFault } from './results.ts'
 import type { Scoring } from './scoring.ts'
 import type { RowStanding } from './standing.ts'
-import { type ClassTest, type Pupil, typedText, withTyped } from './test.ts'
 import type { TestBook } from './test-book.ts'
 
 /** One student after the other: who is next, what is typed for them, and that it becomes their score. */

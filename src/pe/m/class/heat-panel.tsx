@@ -16,7 +16,9 @@ interface Props {
   address: URL
 }
 
+/** Taken once for the page; what they are for changes with the test on the screen. */
 let volume: VolumeKeys | undefined
+let volumeReady = () => false
 
 /** The stopwatch, and under it the heat that waits for its runners. */
 export default function HeatPanel({ session, hub, signal, address }: Props) {
@@ -70,9 +72,6 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
   volume.sync()
 }
 
-/** Of the test on the screen. */
-let volumeReady = () => false
-
 /** The way to another page of this site, without leaving the app. */
 function wayBack(origin: string, address: URL): { back?: string } {
   try {
@@ -91,7 +90,8 @@ function Runners({ session }: { session: ClassTestSession }) {
   }, [session])
   const laps = session.heat.laps.value
   const standings = session.standings.value
-  useLayoutEffect(() => panel.current?.refresh(), [laps, standings])
+  const phase = session.stopwatch.phase.value
+  useLayoutEffect(() => panel.current?.refresh(), [laps, standings, phase])
   return <div ref={host} />
 }
 

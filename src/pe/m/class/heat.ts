@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import type { Say } from '../recording/messages.ts'
+import { type ClassTest, type Lap, type Pupil, rowOf } from './class-test.ts'
 import { readResult, secondsText } from './results.ts'
 import type { Scoring } from './scoring.ts'
-import { type ClassTest, type Lap, type Pupil, rowOf } from './test.ts'
 import type { TestBook } from './test-book.ts'
 
 /** Times on their way from the stopwatch to the runners. */

@@ -1,9 +1,9 @@
 import '../../../kit/ui/chip.css'
 import { Notice } from '../../../kit/ui/notice.tsx'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
+import { pupilLabel } from './class-test.ts'
 import { checkLesson } from './lesson-check.ts'
 import type { ClassTestSession } from './session.ts'
-import { pupilLabel } from './test.ts'
 
 const PAGES = [
   { page: 'rollcall', label: '本节点名' },

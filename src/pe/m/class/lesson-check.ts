@@ -1,6 +1,6 @@
 import type { LessonAttendance } from '../shell/lesson-attendance.ts'
+import type { Pupil } from './class-test.ts'
 import type { RowStanding } from './standing.ts'
-import type { Pupil } from './test.ts'
 
 /** Who still needs the teacher before the lesson ends. */
 export interface LessonCheck {

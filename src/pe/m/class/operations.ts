@@ -1,5 +1,4 @@
 import type { OwnerIds, ResubmitOptions } from '../hub/records.ts'
-import type { TestItem } from './items.ts'
 import type {
   CancelPayload,
   ClassScoreCancelRequest,
@@ -7,7 +6,8 @@ import type {
   ClassTestRow,
   Correction,
   ScoreHead,
-} from './test.ts'
+} from './class-test.ts'
+import type { TestItem } from './items.ts'
 
 /** What a score is recorded for, and by whom. */
 export interface ScoreContext {

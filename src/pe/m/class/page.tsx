@@ -31,7 +31,9 @@ export function ClassTestPage(props: PageProps) {
   const { listOpen, entry, stopwatch } = session
   const inHeat = useComputed(() => isHeat(session)).value
   const isChosen = useComputed(() => entry.selected.value !== undefined).value
-  const timed = stopwatch.wanted.value
+  const timed = useComputed(
+    () => session.item.value.preset.timing === true || stopwatch.phase.value !== 'none',
+  ).value
   const open = listOpen.value
   useEffect(() => PE_SCORE_INPUT.guardReturn(entry.hasUnsaved, session.isKept), [session, entry])
   const openHistory = async () => {
@@ -64,8 +66,8 @@ export function ClassTestPage(props: PageProps) {
       </section>
       {timed && <Timing {...props} />}
       {timed && !inHeat && !open && isChosen && (
-        <div class="m-entry">
-          <ResultEntry session={session} />
+        <div class="m-entry class-timed">
+          <ResultEntry session={session} named />
         </div>
       )}
       <LessonEnd session={session} />
@@ -110,7 +112,8 @@ const Strip = ({ tone, text, action }: Message) => (
 function Foot({ session }: { session: ClassTestSession }) {
   const { entry, heat } = session
   const standings = [...session.standings.value.values()]
-  const unsent = standings.filter((standing) => standing.unsent).length
+  // On its way each score is unsent for a moment: no reason to move the button.
+  const unsent = session.stuck.value ? standings.filter((standing) => standing.unsent).length : 0
   const counts = `已录 ${standings.length} 人${unsent > 0 ? `，${unsent} 人还没发到电脑` : ''}`
   const stopped = session.blocked.value !== ''
   if (isHeat(session)) {

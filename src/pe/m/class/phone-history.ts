@@ -1,9 +1,10 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../kit/env/env.ts'
 import type { BusinessReceipt, SubmitResult } from '../hub/records.ts'
 import { verdictOf } from '../recording/receipts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { ClassScoreOperation } from './class-test.ts'
 import { bookedAs, isCorrection, rawOf } from './operations.ts'
-import type { ClassScoreOperation } from './test.ts'
 
 /** A score that left a test of this class, as the phone remembers it. */
 export interface HistoryEntry {
@@ -28,8 +29,6 @@ export interface PhoneHistory {
   add(student: { name: string; uid: string }, operation: ClassScoreOperation, reply: SubmitResult): void
   /** False when the change could not be kept. */
   change(next: (entries: readonly HistoryEntry[]) => readonly HistoryEntry[]): boolean
-  /** Another page may have gone on with it. */
-  reread(): void
 }
 
 const MOST_ENTRIES = 50
@@ -40,7 +39,11 @@ const STATUS = {
   earlier: '已存本机待补传',
 }
 
-export function openHistory(drafts: FormDrafts, { id, scope }: { id: string; scope: string }): PhoneHistory {
+export function openHistory(
+  { local }: Pick<Env, 'local'>,
+  drafts: FormDrafts,
+  { id, scope }: { id: string; scope: string },
+): PhoneHistory {
   const kind = 'class-history'
   const read = () => entriesIn(drafts.read(kind, id, scope))
   const entries = signal(read())
@@ -54,12 +57,12 @@ export function openHistory(drafts: FormDrafts, { id, scope }: { id: string; sco
       return false
     }
   }
+  local.onChange(({ key }) => {
+    if (key === drafts.key(kind, id, scope)) entries.value = read()
+  })
   return {
     entries: computed(() => entries.value),
     change,
-    reread() {
-      entries.value = read()
-    },
     add({ name, uid }, operation, reply) {
       const { qid, binding, payload } = operation
       const destination = reply.destination ?? binding.destination

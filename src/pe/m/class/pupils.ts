@@ -1,6 +1,6 @@
 import type { StudentRow } from '../hub/records.ts'
 import { studentUid } from '../recording/class-roster.ts'
-import type { ClassTest, Pupil } from './test.ts'
+import type { ClassTest, Pupil } from './class-test.ts'
 
 export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
   const uids = students.map(studentUid)

@@ -6,9 +6,9 @@ import type { HandOver } from '../recording/hand-over.ts'
 import type { Say } from '../recording/messages.ts'
 import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
+import type { ClassScoreCancelRequest, ClassScoreOperation } from './class-test.ts'
 import { cancellationOf } from './operations.ts'
 import { changeOperation } from './sending.ts'
-import type { ClassScoreCancelRequest, ClassScoreOperation } from './test.ts'
 import type { KeptTest } from './test-book.ts'
 
 /** The ways on with a score that the computer refused. */

@@ -1,8 +1,8 @@
 import type { Env } from '../../../kit/env/env.ts'
 import { draftIds } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { ClassScoreOperation, ClassTestRow } from './class-test.ts'
 import { rawOf } from './operations.ts'
-import type { ClassScoreOperation, ClassTestRow } from './test.ts'
 import type { TestBook } from './test-book.ts'
 
 /** A score with everything that rests on it, and the test that holds them. */

@@ -1,7 +1,7 @@
 import type { Verdict } from '../recording/receipts.ts'
 import type { ScoreListAction, ScoreListRecord } from '../score-entry/score-list.tsx'
+import { type ClassTestRow, type Pupil, pupilLabel } from './class-test.ts'
 import type { RowStanding } from './standing.ts'
-import { type ClassTestRow, type Pupil, pupilLabel } from './test.ts'
 
 /** What needs the teacher comes first. */
 const ORDER: readonly Verdict[] = ['failed', 'unknown', 'queued', 'local', 'received', 'committed']

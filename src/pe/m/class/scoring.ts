@@ -2,10 +2,10 @@ import type { MHub } from '../hub/mhub-api.ts'
 import type { OwnerIds } from '../hub/records.ts'
 import type { HandOver } from '../recording/hand-over.ts'
 import type { PageLife } from '../recording/page-life.ts'
+import { type ClassScoreOperation, type ClassTest, type Pupil, rowOf, withRow } from './class-test.ts'
 import type { TestItem } from './items.ts'
 import { correctionOf, firstScore, rawOf, type ScoreContext } from './operations.ts'
 import type { RowStanding } from './standing.ts'
-import { type ClassScoreOperation, type ClassTest, type Pupil, rowOf, withRow } from './test.ts'
 
 /** Makes results into scores and corrections. */
 export interface Scoring {

@@ -2,8 +2,8 @@ import { errorText } from '../hub/hub-error.ts'
 import type { HandOver } from '../recording/hand-over.ts'
 import { PageEnded } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
+import type { ClassScoreOperation, ClassTest, ClassTestRow } from './class-test.ts'
 import type { PhoneHistory } from './phone-history.ts'
-import type { ClassScoreOperation, ClassTest, ClassTestRow } from './test.ts'
 import type { KeptTest } from './test-book.ts'
 
 /** As much of a test as its scores need to leave it. */

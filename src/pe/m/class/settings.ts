@@ -1,10 +1,10 @@
 import { errorText } from '../hub/hub-error.ts'
 import type { Say } from '../recording/messages.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { ClassTest } from './class-test.ts'
 import type { Entry } from './entry.ts'
 import type { ItemMemory } from './item-memory.ts'
 import { type ClassTestItem, plainItem, presetNamed, type TestItem } from './items.ts'
-import type { ClassTest } from './test.ts'
 import type { KeptTest, TestBook } from './test-book.ts'
 
 /** What a test is: its item, its date, and that a new one begins. Each refusal says what to finish first. */
@@ -30,7 +30,7 @@ interface Deps {
   stopwatchOpen(): boolean
   /** Hands over what is still in the test; false when something stays. */
   allSent(kept: KeptTest): Promise<boolean>
-  allSettled(test: ClassTest): boolean
+  isDone(test: ClassTest): boolean
   /** The test that follows this one. */
   following(test: ClassTest): ClassTest
   say: Say
@@ -52,7 +52,7 @@ export function createSettings(deps: Deps): Settings {
 
   /** The finished test stays on the phone until the computer has confirmed all of it. */
   const archive = ({ id, now }: KeptTest): string => {
-    if (deps.allSettled(now.peek())) return ''
+    if (deps.isDone(now.peek())) return ''
     try {
       const draft = drafts.read<object>('class', id, scope)
       if (!draft) return '原草稿读取失败'

@@ -1,9 +1,9 @@
 import { openSmartEntry } from '../score-entry/score-text-open.ts'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
+import type { Pupil } from './class-test.ts'
 import { isLongRun } from './items.ts'
 import { readResult, resultFault } from './results.ts'
 import type { ClassTestSession } from './session.ts'
-import type { Pupil } from './test.ts'
 
 const CHANGED = '名单、草稿或本节课已有变化，请先核对。'
 

@@ -1,7 +1,7 @@
 import type { BusinessReceipt } from '../hub/records.ts'
 import { type Verdict, verdictOf } from '../recording/receipts.ts'
+import type { ClassScoreOperation, ClassTestRow } from './class-test.ts'
 import { bookedAs, isCorrection, rawOf } from './operations.ts'
-import type { ClassScoreOperation, ClassTestRow } from './test.ts'
 
 /** What the phone knows of records that have left a test. */
 export interface Books {

@@ -3,9 +3,9 @@ import { useComputed } from '@preact/signals'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Avatar } from '../../../kit/ui/avatar.tsx'
 import { PE_ENTRY_CONTROLS as EntryControls } from '../score-entry/entry-controls.tsx'
+import type { Pupil } from './class-test.ts'
 import type { ClassTestSession } from './session.ts'
 import type { RowStanding } from './standing.ts'
-import type { Pupil } from './test.ts'
 
 /** The class, to pick the next student from. It scrolls by itself, so that the page stays where it is. */
 export function StudentList({ session }: { session: ClassTestSession }) {

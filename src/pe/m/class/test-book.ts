@@ -3,9 +3,9 @@ import type { Env } from '../../../kit/env/env.ts'
 import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../recording/drafted-state.ts'
 import type { Say } from '../recording/messages.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { ClassTest } from './class-test.ts'
 import { draftOf, type Restored, restore } from './draft.ts'
 import type { TestItem } from './items.ts'
-import type { ClassTest } from './test.ts'
 
 /** A test and the draft that holds it. Whoever waits goes on with it, even when the page shows another one by now. */
 export interface KeptTest extends DraftedState<ClassTest> {
@@ -30,7 +30,6 @@ export interface TestBook {
 }
 
 export interface BookPlace {
-  kind: 'class'
   /** Of the drafts; an item's name stands between the two. */
   id: { class: string; lesson: string }
   scope: string
@@ -53,7 +52,8 @@ export function openBook(
   place: BookPlace,
   first: TestItem,
 ): TestBook {
-  const { kind, scope, ids } = place
+  const { scope, ids } = place
+  const kind = 'class'
   const found = signal<Restored | undefined>(undefined)
 
   const openKept = (item: TestItem) => {
@@ -105,8 +105,8 @@ export function openBook(
 }
 
 /** After a change of the roster, an earlier version went on in a draft of its own; it goes on there. */
-function draftId(drafts: FormDrafts, { kind, id, scope, ids }: BookPlace, { name }: TestItem): string {
+function draftId(drafts: FormDrafts, { id, scope, ids }: BookPlace, { name }: TestItem): string {
   const plain = `${id.class}:${name}${id.lesson}`
   const split = `${plain}:roster:${encodeURIComponent(JSON.stringify(ids))}`
-  return drafts.read(kind, split, scope) ? split : plain
+  return drafts.read('class', split, scope) ? split : plain
 }

@@ -4,7 +4,6 @@ import { Icon } from '../../../kit/ui/icon.tsx'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
 import { isCustom, PRESET_GROUP_ORDER, PRESETS } from './items.ts'
 import type { ClassTestSession } from './session.ts'
-import { enterSmartly } from './smart-entry.ts'
 
 /** For which class, on which day, and under which name: what a test needs once, or never. */
 export function TestSettings({ session }: { session: ClassTestSession }) {
@@ -70,6 +69,7 @@ export function ItemChoice({ session }: { session: ClassTestSession }) {
     if (list.current) list.current.value = chosen
   }
   useEffect(show)
+  const enterSmartly = async () => (await import('./smart-entry.ts')).enterSmartly(session)
   return (
     <div class="class-item">
       <select
@@ -100,7 +100,7 @@ export function ItemChoice({ session }: { session: ClassTestSession }) {
         )}
       </select>
       <small>单位：{item.preset.unit}</small>
-      <TextButton onPress={() => enterSmartly(session)}>智能录入</TextButton>
+      <TextButton onPress={() => void enterSmartly()}>智能录入</TextButton>
     </div>
   )
 }

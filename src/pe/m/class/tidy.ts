@@ -3,9 +3,9 @@ import { openDraft } from '../recording/drafted-state.ts'
 import type { PageLife } from '../recording/page-life.ts'
 import { draftIds } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
-import { restore } from './draft.ts'
+import { type ClassTest, freshTest } from './class-test.ts'
+import { isEmpty, restore } from './draft.ts'
 import type { Sending } from './sending.ts'
-import { type ClassTest, freshTest } from './test.ts'
 
 /** A test that is left alone for longer than this is over. */
 const OVER_AFTER_MS = 7 * 86_400_000
@@ -19,7 +19,7 @@ interface Deps {
   scope: string
   sending: Sending
   dayOf(at: number): string
-  isSettled(test: ClassTest): boolean
+  isDone(test: ClassTest): boolean
 }
 
 /**
@@ -37,7 +37,7 @@ export async function tidyTests(deps: Deps, isOpen: (id: string) => boolean): Pr
   }
 }
 
-async function tidyOne({ env, drafts, scope, sending, dayOf, isSettled }: Deps, kind: string, id: string) {
+async function tidyOne({ env, drafts, scope, sending, dayOf, isDone }: Deps, kind: string, id: string) {
   const now = env.clock.now()
   if (!drafts.read(kind, id, scope)) return
   const kept = openDraft<ClassTest>(env, drafts, {
@@ -47,12 +47,10 @@ async function tidyOne({ env, drafts, scope, sending, dayOf, isSettled }: Deps, 
     write: ({ rows }, before) => ({ ...Object(before), pending: rows, revision: revisionOf(before) + 1 }),
   })
   await sending.drain(kept)
-  const { date, laps, inputs, unassigned } = kept.now.peek()
+  const test = kept.now.peek()
   const until = id.includes(':lesson:') ? dayOf(now) : dayOf(now - OVER_AFTER_MS)
-  const isOver = kind === 'class-session' || date < until
-  const isDone =
-    laps.length + Object.keys(inputs).length + unassigned.length === 0 && isSettled(kept.now.peek())
-  if (isOver && isDone) drafts.clear(kind, id, scope)
+  const isOver = kind === 'class-session' || test.date < until
+  if (isOver && isEmpty({ ...test, rows: [] }) && isDone(test)) drafts.clear(kind, id, scope)
 }
 
 function idsOf(stored: unknown): string[] {

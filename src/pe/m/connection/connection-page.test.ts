@@ -11,11 +11,12 @@ type World = ReturnType<typeof hubPhone>
 
 function openPage({ phone }: World, fragment = '') {
   const tab = phone.openTab({ address: `https://localhost/pe/m/connection.html${fragment}` })
-  const { hub, watchTeacherContext } = createHub(tab.env)
+  const { hub, watchTeacherContext, loadReceipts } = createHub(tab.env)
   const page = createConnectionPage({
     env: tab.env,
     hub,
     watchTeacher: watchTeacherContext,
+    loadReceipts,
     mountIndex: () => ({ update() {}, open() {}, restore: () => false, pause() {} }),
     bookmark: { keep() {}, take: () => undefined },
     openScanner() {},
@@ -112,6 +113,12 @@ test('a computer out of reach is looked for when the teacher asks; one that refu
   await run(page.reconnect())
   expect(page.message.value?.text).toContain('没有在当前网络找到已配对的电脑')
   expect(hellos() - before).toBeGreaterThan(200)
+
+  const { page: resuming } = openPage(world, '#resume-current')
+  await run(resuming.start())
+  expect(resuming.message.value?.text).toContain('暂时连不上教学电脑')
+  await run(resuming.reconnect())
+  expect(resuming.message.value?.text).toContain('没有在当前网络找到已配对的电脑')
 })
 
 test('only what the teacher has seen goes to the computer; what is saved there is done with', async () => {
@@ -137,6 +144,13 @@ test('only what the teacher has seen goes to the computer; what is saved there i
   local.confirm(true)
   await run(local.send())
   expect([local.review.value?.sent, held.value.local?.awaits]).toEqual([true, true])
+  const { page: reopened } = openPage(world)
+  await run(reopened.start())
+  expect(reopened.transfers.held.value.local).toMatchObject({
+    title: '',
+    button: '再次检查可送资料（可选）',
+    awaits: true,
+  })
   for (const { transferId } of computer.staging.transfers()) computer.staging.adopt(transferId)
   await run(page.transfers.refreshReceipts())
   expect(page.message.value?.text).toContain('电脑已保存 1 条')

@@ -38,13 +38,15 @@ export interface ConnectionPage {
   refreshRoster(): Promise<void>
   /** Pairs with the computer whose address stands in the panel. */
   connect(): Promise<void>
-  openRecords(): void
+  openRecords(): Promise<void>
   /** Where the classes can be looked through. */
   classesAddress(): string
 }
 
 export interface PageParts extends Omit<RecordsParts, 'qid'> {
   env: Pick<Env, 'page' | 'clock' | 'app'>
+  /** Reads in short steps what the list of records is made of. */
+  loadReceipts(): Promise<void>
   openScanner: OpenScanner
   pack: LocalTransfer['createBatches']
   ask(question: string): Promise<boolean>
@@ -65,6 +67,9 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
 
   /** It is proven whose the records on this phone are, and for which computer: they may be shown. */
   let proven = false
+  /** Resolves when the list of records can be drawn at once. */
+  let listReady: Promise<void> | undefined
+  let canList = false
   /** The first word on the computer is still awaited. */
   let reading = true
   /** The saved pairing has to be admitted anew before anything else can work. */
@@ -72,7 +77,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   let chromeMounted = false
   let configsHeard = 0
   let phoneRoster: HubConfig | null = null
-  let recordCount = 0
+  let recordCount: number | undefined
   let paintsSoon = false
 
   const isConnected = () => hub.connection().mode === 'connected'
@@ -98,16 +103,16 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     const config = given ?? hub.cachedConfig() ?? phoneRoster
     const queue = hub.queueSummary()
     const { draftScope, weekLog, receiptRecordSummary } = hub
-    const rows = collectRecords({ draftScope, weekLog, receiptRecordSummary, queueSummary: () => queue })
-    const counts = countRecords(rows)
-    recordCount = counts.all
+    const hubNow = { draftScope, weekLog, receiptRecordSummary, queueSummary: () => queue }
+    const counts = canList ? countRecords(collectRecords(hubNow)) : undefined
+    recordCount = counts?.all
     const checking = reading && connection.mode === 'connecting'
     batch(() => {
       view.value = {
         card: checking ? CHECKING : statusCard(connection, paired),
         paired,
         roster: rosterLines(config, connection.mode),
-        records: recordsText(counts),
+        records: counts ? recordsText(counts) : UNREAD.records,
       }
       transfers.update(isConnected(), queue)
       if (!paired) panel.open()
@@ -118,7 +123,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     if (!proven || teacher.checking()) return
     try {
       read(given)
-      records.update(openedFor('#records'))
+      if (canList) records.update(openedFor('#records'))
     } catch (error) {
       hide(error)
     }
@@ -144,6 +149,14 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       },
       gone: () => hide(new HubError(OWNER_REFUSAL)),
     })
+    listReady ??= parts
+      .loadReceipts()
+      .catch(() => undefined)
+      .then(() => {
+        canList = true
+        paint()
+        records.resume()
+      })
     if (chromeMounted) return
     chromeMounted = true
     hub.mountChrome({ autoSend: !openedFor('#scan') })
@@ -195,17 +208,20 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     return !refused && hub.computerAddress() !== ''
   }
 
-  const resume = async () => {
+  const resume = async ({ manual }: { manual: boolean }) => {
     if (work.value) return
     work.value = 'resume'
+    let lost = false
     messages.progress('正在核对原电脑资料，请保持原电脑在线；手机原件仍保留。')
     try {
       await teacher.unbroken(hub.resumeSavedComputer)
       page.open('index.html', 'replace')
     } catch (error) {
       hide(error)
+      lost = errorFlags(error).unreachable === true
     }
     work.value = undefined
+    if (lost && manual) await search()
   }
 
   const search = async () => {
@@ -218,7 +234,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       work.value = undefined
       if (result.ok) {
         messages.progress('已找回并核对原电脑，正在刷新名单。')
-        await refresh({ send: true, manual: false })
+        await (mustResume ? resume({ manual: false }) : refresh({ send: true, manual: false }))
         return
       }
       paint()
@@ -276,10 +292,10 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
         panel.open()
         panel.scan()
       }
-      if (mustResume) await resume()
+      if (mustResume) await resume({ manual: false })
       else await refresh({ send: !openedFor('#scan'), manual: false })
     },
-    reconnect: () => (mustResume ? resume() : refresh({ send: true, manual: true })),
+    reconnect: () => (mustResume ? resume({ manual: true }) : refresh({ send: true, manual: true })),
     async refreshRoster() {
       if (view.value.paired) await refresh({ send: false, manual: true })
       else panel.show()
@@ -299,8 +315,9 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       const token = hub.navigationToken()
       return `roster.html${token && `?t=${encodeURIComponent(token)}`}`
     },
-    openRecords() {
+    async openRecords() {
       if (!proven) return messages.bad('原电脑资料尚未核对，原件仍保留；请稍后重试或重新扫码。')
+      await listReady
       paint()
       records.open()
       if (recordCount === 0) messages.ok('没有待处理记录')

@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import '../../../kit/ui/page.css'
 import { browserEnv } from '../../../kit/env/browser-env.ts'
-import { MHUB, watchTeacherContext } from '../hub/hub-entry.ts'
+import { loadReceipts, MHUB, watchTeacherContext } from '../hub/hub-entry.ts'
 import { PE_M_LOCAL_TRANSFER } from '../hub/transfer/local-transfer.ts'
 // Its links lead back through the pages that the teacher came by.
 import '../shell/navigation.ts'
@@ -23,6 +23,7 @@ const page = createConnectionPage({
   env: browserEnv(),
   hub: MHUB,
   watchTeacher: watchTeacherContext,
+  loadReceipts,
   mountIndex: (options) => PE_RECEIPT_WORKFLOW.mount(place('receipt-workspace'), options),
   bookmark: createListBookmark(browserHistory),
   openScanner: PEComputerQR.open,
@@ -37,6 +38,6 @@ place('m-queuebar').addEventListener('click', (event) => {
   event.preventDefault()
   const card = document.querySelector('#local-transfer-card, #cross-transfer-card, #old-data-card')
   if (card) card.scrollIntoView()
-  else page.openRecords()
+  else void page.openRecords()
 })
 void page.start()

@@ -167,8 +167,14 @@ function LastMessage({ page }: { page: ConnectionPage }) {
   const message = page.message.value
   const [read, setRead] = useState<Message>()
   useEffect(() => {
-    const timer = setTimeout(() => setRead(message), READING_MS)
-    return () => clearTimeout(timer)
+    const done = () => setRead(message)
+    const timer = setTimeout(done, READING_MS)
+    // Whoever taps on has seen it, and wants to see what comes of that.
+    document.addEventListener('click', done)
+    return () => {
+      clearTimeout(timer)
+      document.removeEventListener('click', done)
+    }
   }, [message])
   return (
     <div class={message === read ? undefined : 'in-view'}>

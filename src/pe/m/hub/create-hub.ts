@@ -22,7 +22,7 @@ import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
 import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
 import { findFinalConfigSubmission, refreshFinalConfigReceipt } from './summary/final-config-receipt.ts'
 import { queueSummary } from './summary/queue-summary.ts'
-import { receiptRecordSummary } from './summary/receipt-record-summary.ts'
+import { createReceiptRecordSummary } from './summary/receipt-record-summary.ts'
 import { todoCompletionStatus } from './summary/todo-completion.ts'
 import { createSyncLoop } from './sync/sync-loop.ts'
 import { createEarlierPairing } from './transfer/earlier-pairing.ts'
@@ -35,11 +35,17 @@ export interface HubOptions {
   page?: Document | undefined
 }
 
-/** The hub of one page, and the one watch over the teacher that its modules share. */
+/** The hub of one page, and what its modules share beside it. */
 export function createHub(
   env: Env,
   { page }: HubOptions = {},
-): { hub: MHub; watchTeacherContext: WatchTeacherContext } {
+): {
+  hub: MHub
+  /** The one watch over the teacher. */
+  watchTeacherContext: WatchTeacherContext
+  /** Reads the receipts of a school year in short steps, for a page that is about to list them. */
+  loadReceipts(): Promise<void>
+} {
   const services = createServices(env, (made) => createStatePill(page, made))
   const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
   const { locks, outbox, receipts, refresh, submission, flush, changes, log, pairing } = services
@@ -105,7 +111,7 @@ export function createHub(
     receipt: receipts.get,
     refreshReceipts: refresh.refresh,
     receiptSummary: receipts.all,
-    receiptRecordSummary: () => receiptRecordSummary(services),
+    receiptRecordSummary: createReceiptRecordSummary(services),
     queueSummary: () => queueSummary(services),
     todoCompletionStatus: (id, version) => todoCompletionStatus(services, id, version),
     findFinalConfigSubmission: (batch) => findFinalConfigSubmission(services, batch),
@@ -132,5 +138,5 @@ export function createHub(
     log: log.add,
     weekLog: log.week,
   }
-  return { hub, watchTeacherContext: createTeacherContext(services) }
+  return { hub, watchTeacherContext: createTeacherContext(services), loadReceipts: receipts.loadAll }
 }

@@ -62,12 +62,12 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.room = createStorageRoom(env, () => hub.receipts.dropOldest())
   hub.outbox = createOutboxStore(env, hub)
   hub.receipts = createReceiptStore(env, hub)
-  hub.refresh = createReceiptRefresh(hub)
+  hub.refresh = createReceiptRefresh(env, hub)
   hub.contexts = createRecordContexts(hub)
   hub.transfers = createTransferMarks(env, hub)
   hub.changes = createScoreChanges(hub)
   hub.submission = createSubmission(env, hub)
-  hub.flush = createFlush(hub)
+  hub.flush = createFlush(env, hub)
   hub.log = createActivityLog(env, hub)
   return hub
 }

@@ -345,6 +345,8 @@ export type HubEventKind =
 export interface ReceiptStore {
   /** Reads thousands of receipts in short steps. Whoever asks for a whole list before waits for all of them at once. */
   load(): Promise<void>
+  /** The same for whoever is about to list them: `all` then costs next to nothing. */
+  loadAll(): Promise<void>
   version(): number
   /** The account's receipt of this number, as last heard of; `get` asks the storage itself. */
   peek(qid: string): BusinessReceipt | null

@@ -3,17 +3,23 @@ import { hubPhone } from './testing/hub-phone.ts'
 
 const note = (text: string) => ({ className: '五(1)班', date: '2026-09-07', text })
 
-test('pairs, sends, follows the receipt, and lets the record go', async () => {
-  const { pair, run, computer } = hubPhone()
-  const { hub } = await pair()
-  expect(hub.connection.now().label).toBe('已连接电脑')
-  computer.books = false
-  const reply = await run(hub.submission.submit('class_note', note('跑道湿滑')))
-  expect(reply).toMatchObject({ ok: true, state: 'hub_received' })
-  expect(hub.outbox.read()).toHaveLength(1)
-  computer.inbox.settle()
-  await run(hub.refresh.refreshKnown())
-  expect(hub.receipts.get(reply.qid ?? '')).toMatchObject({ state: 'committed', readback: true })
-  expect(hub.outbox.read()).toEqual([])
-  expect(computer.inbox.records()).toHaveLength(1)
-})
+test.each([
+  ['the platform', true],
+  ['own', false],
+])(
+  'pairs, sends, follows the receipt, and lets the record go, with %s digests and locks',
+  async (_, secure) => {
+    const { pair, run, computer } = hubPhone({ secure })
+    const { hub } = await pair()
+    expect(hub.connection.now().label).toBe('已连接电脑')
+    computer.books = false
+    const reply = await run(hub.submission.submit('class_note', note('跑道湿滑')))
+    expect(reply).toMatchObject({ ok: true, state: 'hub_received' })
+    expect(hub.outbox.read()).toHaveLength(1)
+    computer.inbox.settle()
+    await run(hub.refresh.refreshKnown())
+    expect(hub.receipts.get(reply.qid ?? '')).toMatchObject({ state: 'committed', readback: true })
+    expect(hub.outbox.read()).toEqual([])
+    expect(computer.inbox.records()).toHaveLength(1)
+  },
+)

@@ -181,7 +181,7 @@ export interface MHub {
   receipt(qid: string): BusinessReceipt | null
   refreshReceipts(qids: readonly string[]): Promise<ReceiptRow[]>
   receiptSummary(): BusinessReceipt[]
-  receiptRecordSummary(): ReceiptRecordRow[]
+  receiptRecordSummary(): readonly ReceiptRecordRow[]
   queueSummary(): QueueSummaryRow[]
   todoCompletionStatus(
     id: unknown,

@@ -1,6 +1,6 @@
 import type { HubConfig } from '../hub/records.ts'
 import { type LessonResolution, resolveLesson } from '../shell/lesson-resolution.ts'
-import { type ClassRoster, findClass, readClassAddress } from './class-roster.ts'
+import { type ClassRoster, findRoster, readClassAddress } from './class-roster.ts'
 
 /** What is needed of the answer whether a class has PE lessons. */
 interface PeClass {
@@ -35,7 +35,7 @@ export function openClass<Scope extends PeClass>(
   ) => Scope,
 ): ClassOpening<Scope> {
   const asked = readClassAddress(address)
-  const roster = findClass(config, asked)
+  const roster = findRoster(config, asked)
   if (!roster) return { state: 'doubtful' }
   const { classId, className } = roster
   let peClassId = ''

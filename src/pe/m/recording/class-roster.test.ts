@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HubConfig } from '../hub/records.ts'
-import { findClass, unassignedNotice } from './class-roster.ts'
+import { findRoster, unassignedNotice } from './class-roster.ts'
 
 const student = (uid: string, className: string, classId?: string) => ({
   student_uid: uid,
@@ -37,12 +37,12 @@ test.each<[string, HubConfig, string, string, string[] | undefined, string?]>([
   ['a configuration that is not whole', { ok: true, students: [] }, '三1班', '', undefined],
   ['no class at all', onPhone, '', '', undefined],
 ])('%s', (_, config, className, classId, uids, key) => {
-  const found = findClass(config, { className, classId })
+  const found = findRoster(config, { className, classId })
   expect(found?.students.map(({ student_uid }) => student_uid)).toEqual(uids)
   expect(found?.key).toBe(key)
 })
 
 test('says how many are not on the list', () => {
-  const found = findClass(halfAssigned, { className: '三1班', classId: 'a' })
+  const found = findRoster(halfAssigned, { className: '三1班', classId: 'a' })
   expect(found && unassignedNotice(found)).toMatch(/^已核对1人；另1人班级归属待核对/)
 })

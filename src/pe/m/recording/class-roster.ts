@@ -32,7 +32,7 @@ export function readClassAddress({ searchParams }: URL): ClassAddress {
  * The class that the address means; nothing when it could be another one. The list may be empty: whether a
  * class without students is good for anything is the page's decision.
  */
-export function findClass(
+export function findRoster(
   config: HubConfig,
   { className, classId }: Pick<ClassAddress, 'className' | 'classId'>,
 ): ClassRoster | undefined {

@@ -38,20 +38,27 @@ export interface LifeDeps {
     | 'submissionBinding'
   >
   watchTeacher: WatchTeacherContext
+  /** Another teacher is there, or none: whatever is on the screen is not theirs. */
+  gone?: (() => void) | undefined
 }
 
 /**
  * The beginning of every recording page, in the one order that is safe: the teacher, the pairing, then the
  * configuration, which has to belong to both. Fails with what the hub's error card shows.
  */
-export async function openPage({ hub, watchTeacher }: LifeDeps): Promise<PageLife> {
+export async function openPage({ hub, watchTeacher, gone }: LifeDeps): Promise<PageLife> {
   await confirmTeacher({ hub, watchTeacher })
   const operation = hub.pairOperationSnapshot()
   const ended = signal('')
   const end = () => {
     ended.value ||= PAIR_CHANGED
   }
-  const teacher = watchTeacher({ gone: end })
+  const teacher = watchTeacher({
+    gone() {
+      end()
+      gone?.()
+    },
+  })
 
   const holds = () => {
     if (ended.peek() || teacher.state() === 'checking') return false

@@ -22,6 +22,7 @@ export function draftIds(
   drafts: Pick<FormDrafts, 'key'>,
   { kind, scope }: { kind: string; scope: string },
 ): string[] {
+  // No id holds a line break: before it ends what all keys of the kind begin with.
   const [prefix = ''] = drafts.key(kind, '\n', scope).split('\n')
   return local.keys().flatMap((key) => (key.startsWith(prefix) ? [key.slice(prefix.length)] : []))
 }

@@ -6,7 +6,7 @@ import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
 import { type LifeDeps, openPage, type PageLife } from './page-life.ts'
 
-interface Deps extends LifeDeps {
+interface Deps extends Omit<LifeDeps, 'gone'> {
   page: Pick<PageWorld, 'reload'>
   hub: LifeDeps['hub'] & Pick<MHub, 'handleAuthError' | 'mountChrome' | 'showState'>
   /** Where the page is drawn. */
@@ -22,14 +22,12 @@ export async function startPage(
   { hub, watchTeacher, page, place }: Deps,
   draw: (life: PageLife) => ComponentChild | Promise<ComponentChild>,
 ): Promise<void> {
-  watchTeacher({
-    gone() {
-      render(null, place)
-      page.reload()
-    },
-  })
+  const gone = () => {
+    render(null, place)
+    page.reload()
+  }
   try {
-    show(await draw(await openPage({ hub, watchTeacher })), place)
+    show(await draw(await openPage({ hub, watchTeacher, gone })), place)
   } catch (error) {
     show(<main class="m-main" />, place)
     hub.handleAuthError(place.querySelector('main'))(error)

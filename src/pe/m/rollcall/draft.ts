@@ -97,13 +97,17 @@ export function noticeOf(found: Restored | undefined, movedAside: boolean, today
   if (!found || found.legacy || found.call.submission) return ''
   const { call, rosterChanged, dropped } = found
   const { date, marks } = call
-  const old = `这是 ${date} 没提交的点名：直接提交会记在那一天；要点今天的名，把上方日期改成今天`
-  const gone = dropped > 0 ? `；${dropped} 人已不在名单，标记没有带过来` : ''
-  const changed = `名单已变化，仍在名单里的学生的标记已保留，请核对${gone}`
-  return [date !== today && marks.size > 0 && old, rosterChanged && marks.size + dropped > 0 && changed]
-    .filter(Boolean)
-    .join('。')
+  const notices = []
+  if (date !== today && marks.size > 0) notices.push(unsentNotice(date))
+  if (rosterChanged && marks.size + dropped > 0) {
+    const gone = dropped > 0 ? `；${dropped} 人已不在名单，标记没有带过来` : ''
+    notices.push(`名单已变化，仍在名单里的学生的标记已保留，请核对${gone}`)
+  }
+  return notices.join('。')
 }
+
+export const unsentNotice = (date: string): string =>
+  `这是 ${date} 没提交的点名：直接提交会记在那一天；要点今天的名，把上方日期改成今天`
 
 function idsOf(pupils: readonly Pupil[]): string[] {
   return pupils.map(({ key }) => key).sort()

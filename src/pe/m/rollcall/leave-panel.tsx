@@ -7,11 +7,10 @@ import type { RollCallSession } from './session.ts'
 
 interface PanelProps extends LeavePanelAt {
   session: RollCallSession
-  today: string
 }
 
 /** Why a student is away or only watches, and until when. */
-export function LeavePanel({ session, pupil, today, ...at }: PanelProps) {
+export function LeavePanel({ session, pupil, ...at }: PanelProps) {
   const [kind, setKind] = useState(at.kind)
   const reason = useRef<HTMLTextAreaElement>(null)
   const back = useRef<HTMLInputElement>(null)
@@ -40,7 +39,7 @@ export function LeavePanel({ session, pupil, today, ...at }: PanelProps) {
       />
       <label class="rollcall-back">
         <span>预计返校日期（见习可不填）</span>
-        <input class="m-input" type="date" ref={back} defaultValue={at.returnDate} min={today} />
+        <input class="m-input" type="date" ref={back} defaultValue={at.returnDate} />
       </label>
       <div class="m-row rollcall-decide">
         <Button look="ghost" onPress={session.closePanel}>

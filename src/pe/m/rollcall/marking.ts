@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals'
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Clock } from '../../../kit/env/env.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import { CHANGED_ELSEWHERE, type DraftedState } from '../recording/drafted-state.ts'
@@ -19,6 +19,8 @@ export interface Marking {
   /** The student who was just made present again. */
   readonly lit: ReadonlySignal<string>
   readonly panel: ReadonlySignal<LeavePanelAt | undefined>
+  /** What stands in the field for names. */
+  readonly typed: Signal<string>
   tap(pupil: Pupil): void
   hold(pupil: Pupil): Promise<void>
   makePresent(pupil: Pupil): void
@@ -49,6 +51,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
   const { clock, hub, work, say, lessonDate, open } = deps
   const lit = signal('')
   const panel = signal<LeavePanelAt | undefined>(undefined)
+  const typed = signal('')
 
   const change = (next: Partial<RollCall>): boolean => {
     if (!open()) return false
@@ -79,6 +82,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
   return {
     lit,
     panel,
+    typed,
     change,
     makePresent,
     tap(pupil) {
@@ -99,6 +103,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
       if (picked === 'leave') openPanel(pupil, '请假')
     },
     pick(pupil, word) {
+      typed.value = ''
       const mark = markFor(word)
       if (!mark) makePresent(pupil)
       else if (set(pupil, mark)) say('ok', `${pupil.name} 已记${word}（点Ta可补原因/返校日期）`)

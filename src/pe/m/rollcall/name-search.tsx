@@ -11,18 +11,21 @@ const SURE = 88
 
 /** Finds a student by a typed or dictated name; what is said after it becomes the mark. */
 export function NameSearch({ session }: { session: RollCallSession }) {
-  const [text, setText] = useState('')
   const [hint, setHint] = useState('搜索学生姓名')
   useEffect(() => {
     PE_PINYIN.load().catch(() => setHint('拼音库加载失败，仅支持整名精确匹配'))
   }, [])
 
+  const text = session.typed.value
+  const search = (next: string) => {
+    session.typed.value = next
+  }
   const { name, word } = readSpoken(text)
   const rows = session.pupils.map((pupil) => ({ ...pupil, refKey: pupil.key }))
   const hits = text && PE_PINYIN.match(name, rows)
   return (
     <div class="rollcall-names m-grow">
-      <SearchBox label="语音或手输学生姓名" hint={hint} value={text} onSearch={setText}>
+      <SearchBox label="语音或手输学生姓名" hint={hint} value={text} onSearch={search}>
         <button
           type="button"
           aria-label="使用语音搜索"
@@ -37,14 +40,7 @@ export function NameSearch({ session }: { session: RollCallSession }) {
             匹配到 {hits.length} 人，点选候选确认{word ?? '到齐'}
           </p>
           {hits.slice(0, MOST_CANDIDATES).map(({ student, score, way }) => (
-            <Chip
-              key={student.refKey}
-              chosen={score >= SURE}
-              onPress={() => {
-                session.pick(student, word)
-                setText('')
-              }}
-            >
+            <Chip key={student.refKey} chosen={score >= SURE} onPress={() => session.pick(student, word)}>
               {student.name}（{way} {score}）
             </Chip>
           ))}

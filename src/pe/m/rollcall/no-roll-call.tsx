@@ -1,4 +1,3 @@
-import { useLayoutEffect } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { BlockedState } from '../../../kit/ui/empty-state.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
@@ -6,14 +5,9 @@ import type { HubConfig } from '../hub/records.ts'
 import type { ClassOpening } from '../recording/class-opening.ts'
 import { readClassAddress } from '../recording/class-roster.ts'
 import { PageFrame } from '../recording/start-page.tsx'
+import { ClassRefusal } from '../score-entry/class-refusal.tsx'
 import { pageLink } from '../score-entry/page-link.ts'
-import { PEClassScope } from '../score-entry/pe-class-scope.tsx'
-import { ScopeCard } from '../score-entry/pe-class-scope-card.tsx'
-import { type ClassScope, switchTargets } from '../score-entry/pe-class-scope-resolve.ts'
-import { blockedKind, classEntries } from '../score-entry/score-classes.ts'
-import { SelectionBar } from '../score-entry/score-entry.tsx'
-import { blockedSpec } from '../score-entry/score-entry-blocked.ts'
-import { EmptyStateCard } from '../score-entry/score-entry-card.tsx'
+import type { ClassScope } from '../score-entry/pe-class-scope-resolve.ts'
 
 interface Props {
   config: HubConfig
@@ -35,45 +29,28 @@ export function NoRollCall({ config, opened, hub, address }: Props) {
 
 function Refusal({ config, opened, hub, address }: Props) {
   const token = hub.navigationToken()
-  const { className, classId } = readClassAddress(address)
-  useLayoutEffect(() => PEClassScope.bindRefresh(document.body), [])
-  if (opened.state === 'no-pe-class') {
+  const { className: name, classId: id } = readClassAddress(address)
+  if (opened.state !== 'open') {
+    const scope = opened.state === 'no-pe-class' ? opened.scope : undefined
+    const current = { name, id }
     return (
-      <ScopeCard
-        scope={opened.scope}
-        context={{ className, classId: opened.roster.classId, label: '点名签到' }}
-        page="rollcall"
-        token={token}
-        targets={switchTargets(config)}
-      />
+      <ClassRefusal {...{ config, current, scope, token }} page="rollcall" label="点名签到" verb="点名" />
     )
   }
-  if (opened.state === 'open') {
-    return (
-      <BlockedState
-        title="当前名单 0 人"
-        message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
-        icon="groups"
-      >
-        <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
-        <Button look="ghost" href={pageLink('connection', { t: token })}>
-          连接电脑
-        </Button>
-        <Button look="ghost" href={pageLink('index', { tab: 'class', t: token })}>
-          换班级
-        </Button>
-      </BlockedState>
-    )
-  }
-  const entries = classEntries(config)
-  const current = { name: className, id: classId }
-  const kind = blockedKind(config, className, classId, 'ambiguous')
-  const localMode = config.__local === true
   return (
-    <>
-      <SelectionBar domain="rollcall" step="class" {...{ entries, current, localMode }} />
-      <EmptyStateCard {...blockedSpec(kind, { current, token, entries, localMode, verb: '点名' })} />
-    </>
+    <BlockedState
+      title="当前名单 0 人"
+      message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
+      icon="groups"
+    >
+      <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
+      <Button look="ghost" href={pageLink('connection', { t: token })}>
+        连接电脑
+      </Button>
+      <Button look="ghost" href={pageLink('index', { tab: 'class', t: token })}>
+        换班级
+      </Button>
+    </BlockedState>
   )
 }
 

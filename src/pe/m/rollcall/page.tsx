@@ -2,6 +2,7 @@ import '../../../kit/ui/chip.css'
 import '../../../kit/ui/field.css'
 import '../../../kit/ui/student.css'
 import './rollcall.css'
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Button, TextButton } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { Notice } from '../../../kit/ui/notice.tsx'
@@ -10,6 +11,7 @@ import type { MHub } from '../hub/mhub-api.ts'
 import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
 import { PageFrame } from '../recording/start-page.tsx'
 import { pageLink } from '../score-entry/page-link.ts'
+import { keepStill } from '../score-entry/score-input-still.ts'
 import { CallDate } from './call-date.tsx'
 import { EarlierTroubles } from './earlier-troubles.tsx'
 import { LeaveList } from './leave-list.tsx'
@@ -70,11 +72,7 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
         <SectionHead title="点人缺勤 · 长按设见习">
           <TextButton onPress={session.reset}>重置全员到齐</TextButton>
         </SectionHead>
-        <div class="m-stus">
-          {session.pupils.map((pupil) => (
-            <StudentCell key={pupil.key} pupil={pupil} session={session} press={hub.press} />
-          ))}
-        </div>
+        <Students session={session} press={hub.press} />
       </section>
       <details class="m-fold">
         <summary>
@@ -87,8 +85,21 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
       </details>
       <WeekList session={session} hub={hub} />
       <LeaveList leaves={session.leaves} />
-      <OpenPanel session={session} today={hub.localDate()} />
+      <OpenPanel session={session} />
     </PageFrame>
+  )
+}
+
+function Students({ session, press }: { session: RollCallSession; press: MHub['press'] }) {
+  const list = useRef<HTMLDivElement>(null)
+  // Notices may come above the list while somebody is being marked.
+  useLayoutEffect(() => (list.current ? keepStill(list.current).stop : undefined), [])
+  return (
+    <div class="m-stus" ref={list}>
+      {session.pupils.map((pupil) => (
+        <StudentCell key={pupil.key} pupil={pupil} session={session} press={press} />
+      ))}
+    </div>
   )
 }
 
@@ -140,9 +151,9 @@ function Counts({ session }: { session: RollCallSession }) {
   )
 }
 
-function OpenPanel({ session, today }: { session: RollCallSession; today: string }) {
+function OpenPanel({ session }: { session: RollCallSession }) {
   const at = session.panel.value
-  return at ? <LeavePanel key={at.pupil.key} session={session} today={today} {...at} /> : null
+  return at ? <LeavePanel key={at.pupil.key} session={session} {...at} /> : null
 }
 
 /** The message stands on the button: whatever it says, nothing moves in the list. */

@@ -137,6 +137,12 @@ export function createSending(deps: Deps): Sending {
 
     send: () =>
       exclusively(async (sent) => {
+        const foreign = JSON.stringify(sent.binding) !== JSON.stringify(life.binding)
+        if (foreign && !handOver.has(sent)) {
+          // It was numbered for another computer and never got away: its marks get a number for this one.
+          work.change({ ...work.now.peek(), submission: null })
+          return
+        }
         try {
           const reply = await handOver.give('rollcall', sent, { meta: sent.meta })
           mark(sent, false)

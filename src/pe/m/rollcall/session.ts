@@ -10,7 +10,7 @@ import type { PageLife } from '../recording/page-life.ts'
 import { createReceiptChecks } from '../recording/receipt-checks.ts'
 import { clearSettledDrafts } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
-import { draftOf, noticeOf, type Restored, type RollCall, restore } from './draft.ts'
+import { draftOf, noticeOf, type Restored, type RollCall, restore, unsentNotice } from './draft.ts'
 import { type EarlierCalls, followEarlierCalls } from './earlier-calls.ts'
 import { createLeaveClosing, type LeaveClosing } from './leave-closing.ts'
 import { createLeaveLedger } from './leave-ledger.ts'
@@ -60,6 +60,8 @@ export interface SessionDeps {
 /** A tap that was meant for what the button said a moment ago must not send the next roll call. */
 const REST_MS = 1000
 const TIDY_MS = 1500
+
+const OTHER_COMPUTER = '教师账号或电脑连接已变化，请刷新后重新核对名单'
 
 export function createSession({ env, hub, drafts, life, opened, forward }: SessionDeps): RollCallSession {
   const { roster, peClassId } = opened
@@ -153,6 +155,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     const now = lesson.check()
     if (context && !now.ok) return `${now.reason}；点名草稿已保留，请回今日课重新选择`
     if (context && date !== context.date) return '本节课日期或身份未通过核对，请回今日课重新进入'
+    if (JSON.stringify(hub.submissionBinding()) !== JSON.stringify(life.binding)) return OTHER_COMPUTER
     if (date > hub.localDate()) return `未到上课日（${date}）不能点名，请先把日期改回今天或过去`
     return identityFault(pupils)
   }
@@ -182,7 +185,10 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     const today = hub.localDate()
     if (context || date === today || !life.holds()) return
     if (submission && hub.localDate(submission.at) !== today) callAgain()
-    else if (marks.size === 0 && phase.peek() === 'marking') work.finish(fresh())
+    else if (phase.peek() === 'marking') {
+      if (marks.size === 0) work.finish(fresh())
+      else notice.value = unsentNotice(date)
+    }
   }
   /** What can wait until the page stands. */
   const tidyUp = () => {
@@ -213,13 +219,14 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     },
     untouched: () => {
       const { date, marks } = work.now.peek()
-      const quiet = !marking.panel.peek() && !notice.peek() && !sending.busy.peek()
+      const { panel, typed } = marking
+      const quiet = !panel.peek() && !typed.peek() && !notice.peek() && !sending.busy.peek()
       return quiet && !legacy.peek() && marks.size === 0 && date === hub.localDate()
     },
     stale(why) {
       stale.value =
         why === 'computer'
-          ? '教师账号或电脑连接已变化，请刷新后重新核对名单'
+          ? OTHER_COMPUTER
           : '电脑名单已更新；当前点名和草稿已保留，请刷新名单核对后再提交新点名'
     },
   })

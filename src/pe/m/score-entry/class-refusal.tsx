@@ -31,7 +31,7 @@ export function ClassRefusal({ config, current, scope, page, label, verb, token 
     return <ScopeCard {...{ scope, context, page, token }} targets={switchTargets(config)} />
   }
   const entries = classEntries(config)
-  const kind = blockedKind(config, current.name, current.id, 'ambiguous')
+  const kind = blockedKind(config, current.name, current.id, current.name ? 'ambiguous' : 'no-class')
   const localMode = config.__local === true
   return (
     <>

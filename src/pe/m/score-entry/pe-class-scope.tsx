@@ -1,5 +1,5 @@
 import { browserEnv } from '../../../kit/env/browser-env.ts'
-import { publish } from '../../../kit/publish.ts'
+import { publish, published } from '../../../kit/publish.ts'
 import { markup } from '../../../kit/ui/markup.ts'
 import { ScopeCard, type ScopeCardOptions } from './pe-class-scope-card.tsx'
 import { blockedMessage, explainScope, type ScopeContext } from './pe-class-scope-explain.ts'
@@ -12,7 +12,7 @@ interface ScopeHub {
   getConfig(force?: boolean): Promise<unknown>
 }
 
-const hub = () => (globalThis as { MHUB?: ScopeHub }).MHUB
+const hub = () => published<ScopeHub>('MHUB')
 
 /** Decides whether a class is one of the computer's PE classes, and tells the teacher what to do when not. */
 export const PEClassScope = publish('PEClassScope', {

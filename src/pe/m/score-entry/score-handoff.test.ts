@@ -34,6 +34,7 @@ it('hands a text over once, to the same page, class, teacher and computer, withi
 
 it('clears away what nobody opened in time', async () => {
   const { phone, tab } = await handOver(60)
+  tidyHandoff(phone.openTab({ address: 'https://school.test/pe/m/team.html', session: tab.session }).env)
   tidyHandoff(tab.env)
   await phone.clock.advance(119_000)
   expect(tab.session.has(KEY)).toBe(true)

@@ -70,13 +70,18 @@ export function createHandoff({ session, clock, page }: HandoffEnv, binding: () 
   }
 }
 
+/** The pages whose dialog takes over text. */
+const REVIEWS = /\/(?:class|fitness|final|entrance)\.html$/
+
 /**
- * For the start of a page that takes such text: drops what is too old or meant for another page, now and when
- * its time is up. What waits for this page stays, also when the page is loaded anew for another class.
+ * For the start of a page: where such text is taken over, drops what is too old or meant for another page, now
+ * and when its time is up. What waits for this page stays, also when the page is loaded anew for another class.
  */
 export function tidyHandoff({ session, clock, page }: HandoffEnv): void {
+  const here = page.address().pathname
+  if (!REVIEWS.test(here)) return
   const waiting = readHandoff(session.get(KEY))
-  if (!waiting || !isFresh(waiting, clock.now()) || waiting.path !== page.address().pathname) {
+  if (!waiting || !isFresh(waiting, clock.now()) || waiting.path !== here) {
     session.remove(KEY)
     return
   }

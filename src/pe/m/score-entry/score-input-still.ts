@@ -38,6 +38,7 @@ export function keepStill(element: HTMLElement): Stillness {
   const canMove = ({ target }: MutationRecord) =>
     !element.contains(target) && !(element.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING)
   const changes = new MutationObserver((records) => {
+    // After the page has drawn itself for the same key: then its layout is worked out once, not twice.
     if (records.some(canMove)) queueMicrotask(() => putBack(place))
   })
   const follow = () => {

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from 'preact'
+import { useMemo } from 'preact/hooks'
 import { publish } from '../../../kit/publish.ts'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import '../../../kit/ui/keypad.css'
@@ -37,14 +38,22 @@ export interface ScoreListProps {
   onToggle?: ((open: boolean) => void) | undefined
 }
 
-/** The results of one project, folded away under their counts. */
-export const ScoreList = ({
-  records = [],
+/**
+ * The results of one project, folded away under their counts. A page may draw itself anew with every key that is
+ * pressed: as long as the records are the same, their rows are left alone.
+ */
+export function ScoreList({ records, ...frame }: ScoreListProps) {
+  const rows = useMemo(() => <Rows records={records} />, [records])
+  return <Frame {...frame} rows={rows} />
+}
+
+const Frame = ({
   summary,
   title = '本项目成绩',
   children,
   onToggle,
-}: ScoreListProps) => (
+  rows,
+}: Omit<ScoreListProps, 'records'> & { rows: ComponentChildren }) => (
   <details data-score-list="1" onToggle={onToggle && ((event) => onToggle(event.currentTarget.open))}>
     <summary class="m-who">
       <b>{title}</b>
@@ -54,13 +63,17 @@ export const ScoreList = ({
       <small>{summaryText(summary)}</small>
     </summary>
     {children}
-    <div class="m-lanes">
-      {records.map((record, at) => (
-        <Row key={record.studentUid ?? at} {...record} />
-      ))}
-      {records.length === 0 && <p class="m-muted">还没有登记成绩</p>}
-    </div>
+    {rows}
   </details>
+)
+
+const Rows = ({ records = [] }: Pick<ScoreListProps, 'records'>) => (
+  <div class="m-lanes">
+    {records.map((record, at) => (
+      <Row key={record.studentUid ?? at} {...record} />
+    ))}
+    {records.length === 0 && <p class="m-muted">还没有登记成绩</p>}
+  </div>
 )
 
 function Row({
@@ -98,6 +111,7 @@ export const PE_SCORE_LIST = publish('PE_SCORE_LIST', {
   statusOf,
   statusLabels,
   summaryText,
-  listHtml: (list: ScoreListProps) => markup(<ScoreList {...list} />),
+  listHtml: ({ records, ...frame }: ScoreListProps) =>
+    markup(<Frame {...frame} rows={<Rows records={records} />} />),
   esc: (value: unknown) => markup(String(value ?? '')),
 })

@@ -55,7 +55,8 @@ export function mergeScores(
   const add = (record: ScoreListRecord) => {
     const student = roster.get(record.studentUid ?? '')
     if (!student || merged.has(student.student_uid)) return
-    merged.set(student.student_uid, { ...record, name: record.name || student.name })
+    const { name, state = 'unknown' } = record
+    merged.set(student.student_uid, { ...record, state, name: name || student.name })
   }
   for (const record of records) add(record)
   for (const row of rows) {

@@ -26,6 +26,7 @@ export const PE_SCORE_READBACK = publish('PE_SCORE_READBACK', {
     )
     function setFilter(key: string): void {
       panel.setFilter(key)
+      if (panel.filter() !== key) return
       element.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus({ preventScroll: true })
     }
     return { ...panel, setFilter }

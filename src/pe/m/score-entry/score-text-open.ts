@@ -1,6 +1,11 @@
+import { browserEnv } from '../../../kit/env/browser-env.ts'
+import { tidyHandoff } from './score-handoff.ts'
 import type { ScoreVerdict } from './score-text-check.ts'
 import type { SmartEntryOptions } from './score-text-options.ts'
 import type { SmartEntryPerson } from './score-text-parse.ts'
+
+// Text that waits for this page's dialog has its time, whether or not the dialog is ever opened.
+if (typeof window !== 'undefined') tidyHandoff(browserEnv())
 
 /** Opens smart entry for a page that loads it only when it is asked for. */
 export async function openSmartEntry<Person extends SmartEntryPerson, Verdict extends ScoreVerdict>(

@@ -76,13 +76,17 @@ export function parseScores(
     }
   }
 
-  return oneLineEach(text).map(read)
+  return oneLineEach(text, roster).map(read)
 }
 
-function oneLineEach(text: string): string[] {
+function oneLineEach(text: string, roster: readonly SmartEntryPerson[]): string[] {
+  const isName = (rest: string) => roster.some(({ name }) => name && rest.startsWith(name))
   return fold(text)
     .replace(COMMA_BEFORE_VALUE, '$1$2 ')
-    .replace(BLANK_BEFORE_UNIT, '$1')
+    .replace(BLANK_BEFORE_UNIT, (blank: string, digit: string, at: number, whole: string) =>
+      // 米强 and 次仁 begin like a unit, and are the next student.
+      isName(whole.slice(at + blank.length)) ? blank : digit,
+    )
     .replace(BLANK_AFTER_VALUE, '$1\n')
     .split(SPLIT)
     .map(fold)

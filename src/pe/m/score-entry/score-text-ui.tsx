@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import { browserEnv } from '../../../kit/env/browser-env.ts'
 import type { Env } from '../../../kit/env/env.ts'
-import { publish } from '../../../kit/publish.ts'
+import { publish, published } from '../../../kit/publish.ts'
 import { PE_PINYIN, type Pinyin } from './pinyin.ts'
 import { createHandoff, type HandoffClass } from './score-handoff.ts'
 import type { ScoreVerdict } from './score-text-check.ts'
@@ -127,7 +127,7 @@ export const PE_SCORE_TEXT_UI = publish(
     pinyin: PE_PINYIN,
     // Asked by name, because the training application has the dialog but no hub.
     binding() {
-      const hub = (globalThis as { MHUB?: { submissionBinding(): unknown } }).MHUB
+      const hub = published<{ submissionBinding(): unknown }>('MHUB')
       if (!hub) throw new Error('This page has no connection to a computer')
       return hub.submissionBinding()
     },

@@ -301,7 +301,7 @@ export function createRecordIndex(
       focused: kept.focused ? kept.qid : '',
       anchor: kept.qid,
       search: '',
-      among: kept.ids && new Set(kept.ids),
+      among: kept.ids ? new Set(kept.ids) : null,
       message: '',
     }
     screen.show(true)

@@ -31,8 +31,12 @@ function urgency({ state }: RecordIndexRow): number {
   return state === 'received' ? 2 : 1
 }
 
+/** Thousands of rows stay the same from one typed character to the next. */
+const texts = new WeakMap<RecordIndexRow, string>()
+
 function hasWords(row: RecordIndexRow, words: readonly string[]): boolean {
-  const text = searchText(row).toLowerCase()
+  const text = texts.get(row) ?? searchText(row).toLowerCase()
+  texts.set(row, text)
   return words.every((word) => text.includes(word))
 }
 

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorFlags, errorText } from '../../hub/hub-error.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { QueueSummaryRow } from '../../hub/records.ts'
 import type { LocalTransfer } from '../../hub/transfer/transfer-envelope.ts'
@@ -71,22 +71,23 @@ export function createTransfers(deps: TransferDeps): Transfers {
         return
       }
       receipts.value = { text: '正在查看电脑逐条保存结果…', busy: true }
+      // What is saved takes the whole card away: the word on it stands elsewhere.
+      const tellSaved = (count = 0) => {
+        if (count > 0) messages.ok(`电脑已保存 ${count} 条，手机记录保留；其他记录仍待发送。`)
+        return count > 0
+      }
       try {
         const saved = await teacher.unbroken(() =>
           hub.refreshLocalTransferReceipts({ teacherConfirmed: true }),
         )
-        receipts.value =
-          saved.length > 0
-            ? undefined
-            : { text: '电脑尚未确认保存这些记录；请到这台电脑逐项查看，手机记录仍保留。' }
-        // What is saved takes the whole card away.
-        if (saved.length > 0) {
-          messages.ok(`电脑已保存 ${saved.length} 条，手机记录保留；其他记录仍待发送。`)
-        }
-        repaint()
+        receipts.value = tellSaved(saved.length)
+          ? undefined
+          : { text: '电脑尚未确认保存这些记录；请到这台电脑逐项查看，手机记录仍保留。' }
       } catch (error) {
+        tellSaved(errorFlags(error).receipts?.length)
         receipts.value = { text: errorText(error, '核对未完成，手机原件仍保留'), tone: 'bad' }
       }
+      repaint()
     },
 
     update(connected, queue) {

@@ -15,6 +15,7 @@ export interface HeldWork {
 }
 
 export interface LocalWork {
+  /** Empty when all of it lies before the computer already. */
   title: string
   note: string
   button: string
@@ -57,11 +58,11 @@ function readLocalWork(hub: Source, queue: readonly QueueSummaryRow[]): LocalWor
   if (!canSend && !awaits) return undefined
   const sent = sentOn.filter(({ target }) => target === 'local').length
   const allSaved = queue.length > 0 && queue.every(({ status }) => status.startsWith('已核对写入电脑'))
-  const nothingNew = allSaved || (records > 0 && sent === records)
+  const allSent = records > 0 && sent === records
   return {
-    title: localTitle(students, records, sent),
+    title: allSent ? '' : localTitle(students, records, sent),
     note: allSaved ? '这些记录已在电脑保存，无需重复登记。' : '',
-    button: nothingNew ? '再次检查可送资料（可选）' : '送到电脑',
+    button: allSaved || allSent ? '再次检查可送资料（可选）' : '送到电脑',
     canSend,
     awaits,
   }

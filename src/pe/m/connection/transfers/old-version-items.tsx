@@ -46,7 +46,7 @@ function OldItem({ item, oldVersion }: { item: Item; oldVersion: OldVersion }) {
       {sample.length > 0 && <p>学生样例：{sample.join('、')}</p>}
       {reason ? (
         <p class="m-strip warn">
-          <span>暂不能认领：{reason}。原件仍保留。</span>
+          <span>暂不能认领：{reason.replace(/，原件仍保留$/, '')}。原件仍保留。</span>
         </p>
       ) : (
         <>

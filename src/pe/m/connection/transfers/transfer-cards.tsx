@@ -18,14 +18,20 @@ function LocalCard({ transfers }: { transfers: Transfers }) {
   if (!work) return null
   const { local } = transfers
   const { offer, sent } = local.review.value ?? {}
+  const receipts = work.awaits && <ReceiptBox transfers={transfers} />
   return (
     <section class="m-card" id="local-transfer-card">
+      {!work.title && receipts}
       {(work.canSend || local.review.value) && (
         <>
           {!sent && (
             <>
-              <h2 id="local-transfer-title">{work.title}</h2>
-              <p>送过去后在电脑上确认保存；手机里的记录会保留。</p>
+              {work.title && (
+                <>
+                  <h2 id="local-transfer-title">{work.title}</h2>
+                  <p>送过去后在电脑上确认保存；手机里的记录会保留。</p>
+                </>
+              )}
               {work.note && <p class="m-muted">{work.note}</p>}
               {!offer && (
                 <Button
@@ -54,7 +60,7 @@ function LocalCard({ transfers }: { transfers: Transfers }) {
           </ReviewPanel>
         </>
       )}
-      {work.awaits && <ReceiptBox transfers={transfers} />}
+      {work.title && receipts}
     </section>
   )
 }

@@ -5,7 +5,7 @@ import type { QueueBar } from './queue-bar.tsx'
 
 export type MountChrome = (options?: { autoSend?: boolean }) => void
 
-type Deps = Pick<HubServices, 'flush' | 'refresh' | 'bus'>
+type Deps = Pick<HubServices, 'flush' | 'refresh' | 'receipts' | 'bus'>
 
 /** Brings a drawn page to life: what waits goes off, and the queue bar speaks up from now on. */
 export function createMountChrome(
@@ -22,12 +22,15 @@ export function createMountChrome(
       void hub.flush.flushQueue()
     }
     hub.refresh.refreshKnown().catch(() => undefined)
-    bar.paint()
-    if (mounted) return
+    if (mounted) return bar.paint()
     mounted = true
-    env.page.listen('pe-m-hub', bar.paint)
-    hub.bus.on('scopeChanged', bar.paint)
-    hub.bus.on('sameTeacher', bar.paint)
+    // The bar looks at every receipt: a page that is just opening has better things to do.
+    void hub.receipts.load().then(() => {
+      bar.paint()
+      env.page.listen('pe-m-hub', bar.paint)
+      hub.bus.on('scopeChanged', bar.paint)
+      hub.bus.on('sameTeacher', bar.paint)
+    })
     keepStorage(page)
   }
 }

@@ -1,5 +1,7 @@
+import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, errorText } from '../hub-error.ts'
 import type { Flush, HubServices } from '../hub-services.ts'
+import { pauses } from '../in-steps.ts'
 import type { PairOperation, QueueItem } from '../records.ts'
 import { orderForSending, type SendOrder } from './send-order.ts'
 
@@ -28,7 +30,7 @@ type Deps = Pick<
 >
 
 /** Sends what waits, a batch at a time; whatever fails stays in the outbox for the next time. */
-export function createFlush(hub: Deps): Flush {
+export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
   let running: Promise<number> | undefined
 
   const orderNow = (among: (item: QueueItem) => boolean = () => true): SendOrder => {
@@ -85,18 +87,23 @@ export function createFlush(hub: Deps): Flush {
   }
 
   const noteTaken = async (items: readonly QueueItem[], operation: PairOperation) => {
-    await hub.epochs.confirm(operation)
-    const taken = await current(hub, items, operation)
-    for (const { qid, type, destination } of taken) {
+    const pause = pauses(env.clock)
+    let taken = 0
+    for (const item of items) {
+      await pause()
+      if (!(await hub.outbox.sourceCurrent(item, operation))) continue
+      const { qid, type, destination } = item
       hub.receipts.save({ qid, type, state: 'hub_received' }, operation.scope, destination)
+      taken += 1
     }
-    return taken.length
+    return taken
   }
 
   /** Something waits for this computer, or has not even got its number yet. */
   const isDue = () => {
     const destination = hub.connection.destination()
-    return hub.outbox.waiting().some((item) => !item.qid || item.destination === destination)
+    const isForHere = (item: QueueItem) => destination !== 'local' && item.destination === destination
+    return hub.outbox.waiting().some((item) => !item.qid || isForHere(item))
   }
 
   const flushBatch = async (): Promise<number> => {
@@ -157,16 +164,6 @@ function numberOldRecords(hub: Pick<Deps, 'outbox' | 'scope'>, guard: () => void
   if (numbered.every((item, at) => item === items[at])) return
   guard()
   legacy.write(numbered)
-}
-
-async function current(
-  hub: Pick<Deps, 'outbox'>,
-  items: readonly QueueItem[],
-  operation: PairOperation,
-): Promise<QueueItem[]> {
-  const kept: QueueItem[] = []
-  for (const item of items) if (await hub.outbox.sourceCurrent(item, operation)) kept.push(item)
-  return kept
 }
 
 async function withoutUnsupported(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
+import { queueScore } from './queue-score.ts'
 import { validBusinessId } from './receipt-rules.ts'
 import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './send-order.ts'
 
@@ -19,6 +20,23 @@ test.each<[string, Payload, string, boolean]>([
   ['todo', {}, 'todo:1', false],
 ])('%s %j is booked as %s: %s', (type, data, businessId, valid) => {
   expect(validBusinessId({ qid: 'q-1', type, data }, businessId, null)).toBe(valid)
+})
+
+test('scores are kept as they were handed over, or not at all', async () => {
+  const kept: Payload[] = []
+  const submission = {
+    async submit(_: string, data: Payload) {
+      kept.push(data)
+      return {}
+    },
+  }
+  const rows = [{ raw: 8.5 }, { raw: '' }, { note: Number.NaN }]
+  await queueScore(submission, 'final', { rows })
+  rows.length = 0
+  expect(kept).toEqual([{ rows: [{ raw: 8.5 }, { raw: '' }, { note: null }] }])
+  const damaged = { rows: [{ raw: Number.NaN }] }
+  await expect(queueScore(submission, 'final', damaged)).rejects.toMatchObject({ notEnqueued: true })
+  await expect(queueScore(submission, 'points', {})).rejects.toMatchObject({ notEnqueued: true })
 })
 
 const DESTINATION = 'http://192.168.1.20:1'
@@ -87,6 +105,10 @@ test('a correction waits until the score that it corrects is booked', () => {
   const first = item(1, 'classscore', { scores: [{ student_uid: 'ann', score: 1 }] })
   expect(order([first, correction])).toEqual(['q-1', undefined])
   expect(order([correction])).toEqual(['', undefined])
+  expect(order([{ ...correction, queueOrder: undefined } as unknown as QueueItem])).toEqual([
+    'q-5',
+    undefined,
+  ])
   const booked = { qid: 'q-1', type: 'classscore', state: 'committed', readback: true } as const
   expect(order([correction], [{ ...booked, businessId: 'classscore:q-1' }])).toEqual(['q-5', undefined])
   expect(order([correction], [{ ...booked, businessId: 'classscore:q-9' }])).toEqual(['', undefined])

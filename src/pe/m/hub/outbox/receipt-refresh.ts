@@ -1,6 +1,9 @@
+import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
+import { pauses } from '../in-steps.ts'
 import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
+import { rememberWhile } from '../remember-last.ts'
 import {
   classscoreBusinessId,
   isProven,
@@ -11,6 +14,8 @@ import {
 } from './receipt-rules.ts'
 
 const AT_ONCE = 100
+/** So many leave the phone under one lock, for which a tap may be waiting. */
+const SETTLED_AT_ONCE = 20
 
 type Deps = Pick<
   HubServices,
@@ -39,7 +44,7 @@ interface Answer {
 }
 
 /** Asks the computer what became of the records that it has, and lets those go that are in its books. */
-export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
+export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): ReceiptRefresh {
   let invalid = { n: 0, scope: '', destination: '' }
   let running: Promise<ReceiptRow[]> | undefined
 
@@ -124,9 +129,12 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
     operation: PairOperation,
   ) => {
     const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
+    const pause = pauses(env.clock)
     for (const row of rows) {
       const own = news.get(row)
       if (!own) continue
+      await pause()
+      await hub.epochs.confirm(operation)
       const { item } = own
       if (row.state !== 'committed' || !item) {
         hub.receipts.save(row, operation.scope, destination)
@@ -135,7 +143,10 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
       const receipt = hub.receipts.prepare(row, operation.scope, destination) ?? hub.receipts.get(row.qid)
       if (receipt) confirmed.push({ item, receipt })
     }
-    if (confirmed.length > 0) await hub.outbox.settle(confirmed, operation)
+    for (const some of inGroups(confirmed, SETTLED_AT_ONCE)) {
+      await pause()
+      await hub.outbox.settle(some, operation)
+    }
   }
 
   /** The computer has spoken of records: it is there, and lists may have changed. */
@@ -147,20 +158,22 @@ export function createReceiptRefresh(hub: Deps): ReceiptRefresh {
   }
 
   /** What the computer has not booked yet, as far as the phone knows. */
-  const openNumbers = (destination: string): string[] => {
-    const open = hub.receipts
-      .live()
-      .filter((receipt) => receipt.destination === destination && receipt.state !== 'committed')
-    const queued = hub.outbox.read().filter((item) => item.destination === destination)
-    return [...new Set([...open, ...queued].map(({ qid }) => qid))]
-  }
+  const openNumbers = rememberWhile(
+    () => [hub.connection.destination(), hub.receipts.live(), hub.outbox.read()],
+    () => {
+      const destination = hub.connection.destination()
+      const open = hub.receipts.live().filter(({ state }) => state !== 'committed')
+      const here = [...open, ...hub.outbox.read()].filter((record) => record.destination === destination)
+      return destination === 'local' ? [] : [...new Set(here.map(({ qid }) => qid))]
+    },
+  )
 
   const refreshAll = async (): Promise<ReceiptRow[]> => {
     const operation = hub.epochs.snapshot()
     const destination = hub.connection.destination()
     await hub.receipts.load()
     await hub.epochs.confirm(operation)
-    const qids = destination === 'local' ? [] : openNumbers(destination)
+    const qids = openNumbers()
     const rows: ReceiptRow[] = []
     let refused = 0
     try {

@@ -1,6 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptStore } from '../hub-services.ts'
+import { inSteps } from '../in-steps.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import type { BusinessReceipt, Payload, QueueItem, ReceiptRow, RecordContext } from '../records.ts'
 import { rememberWhile } from '../remember-last.ts'
@@ -44,9 +45,9 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
   const now = () => new Date(env.clock.now()).toISOString()
   const mine = (receipt: BusinessReceipt | undefined | null) =>
     receipt && receipt.ownerScope === hub.scope.stored() ? receipt : null
-  const read = (qid: string) => {
+  const read = (qid: string, parse = readReceipt) => {
     const text = texts.get(qid)
-    return live.get(qid) ?? whole?.get(qid) ?? (text === undefined ? undefined : readReceipt(text))
+    return live.get(qid) ?? whole?.get(qid) ?? (text === undefined ? undefined : parse(text))
   }
   const ofAccount = (receipts: BusinessReceipt[]) => {
     const scope = hub.scope.stored()
@@ -60,9 +61,9 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     () => newestFirst(ofAccount([...live.values()])),
   )
 
-  const readWhole = () => {
+  const readWhole = (parse = readReceipt) => {
     const all = [...texts.ids()].flatMap((qid) => {
-      const receipt = read(qid)
+      const receipt = read(qid, parse)
       return receipt ? [[qid, receipt] as const] : []
     })
     return new Map(all.sort(([, one], [, other]) => compareTexts(one.updatedAt, other.updatedAt)))
@@ -70,6 +71,17 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
 
   const store: ReceiptStore = {
     load: texts.load,
+    async loadAll() {
+      await texts.load()
+      if (whole) return
+      // By their texts: what changes meanwhile is read again.
+      const early = new Map<string, BusinessReceipt | undefined>()
+      await inSteps(env.clock, [...texts.ids()], (qid) => {
+        const text = texts.get(qid)
+        if (text !== undefined) early.set(text, readReceipt(text))
+      })
+      whole ??= readWhole((text) => early.get(text) ?? readReceipt(text))
+    },
     version: texts.version,
     peek: (qid) => mine(read(qid)),
     get(qid) {

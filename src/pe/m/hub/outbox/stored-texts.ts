@@ -1,7 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
-
-/** How long one step of the first reading may hold up the page. */
-const STEP_MS = 3
+import { inSteps } from '../in-steps.ts'
 
 /** What is stored under one prefix, known without asking the storage again: a school year has thousands of keys. */
 export interface StoredTexts {
@@ -37,19 +35,18 @@ export function createStoredTexts(
     noticed(id, text)
   }
 
-  const readUntil = (enough: () => boolean) => {
-    unread ??= new Set(keysOf(env).flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : [])))
-    for (const id of unread) {
-      if (enough()) return
-      note(id, env.local.get(prefix + id), false)
-    }
+  const toRead = () => {
+    const own = () => keysOf(env).filter((key) => key.startsWith(prefix))
+    unread ??= new Set(own().map((key) => key.slice(prefix.length)))
+    return unread
   }
-  const readAll = () => {
-    if (unread?.size !== 0) readUntil(() => false)
+  const readFirst = (id: string) => {
+    if (unread?.has(id)) note(id, env.local.get(prefix + id), false)
   }
 
   const forget = () => {
     unread = undefined
+    version += 1
     for (const id of [...texts.keys()]) note(id, null)
   }
 
@@ -70,17 +67,16 @@ export function createStoredTexts(
   return {
     version: () => version,
     async load() {
-      while (unread?.size !== 0) {
-        const began = env.clock.monotonic()
-        readUntil(() => env.clock.monotonic() - began > STEP_MS)
-        if (unread?.size !== 0) await new Promise<void>((resolve) => env.clock.after(0, resolve))
-      }
+      while (toRead().size > 0) await inSteps(env.clock, [...toRead()], readFirst)
     },
     ids() {
-      readAll()
+      for (const id of toRead()) readFirst(id)
       return texts.keys()
     },
-    get: (id) => texts.get(id) ?? (unread?.size === 0 ? undefined : (readNow(id) ?? undefined)),
+    get(id) {
+      if (toRead().has(id)) readFirst(id)
+      return texts.get(id)
+    },
     readNow,
     set(id, text) {
       env.local.set(prefix + id, text)

@@ -1,7 +1,13 @@
 import { HubError } from '../hub-error.ts'
 import type { Check, HubServices } from '../hub-services.ts'
 import { inGroups } from '../outbox/receipt-refresh.ts'
-import { isProven, RECEIPT_STATES, validBusinessId } from '../outbox/receipt-rules.ts'
+import {
+  isProven,
+  RECEIPT_STATES,
+  RULED_ALWAYS,
+  RULED_IN_APP,
+  validBusinessId,
+} from '../outbox/receipt-rules.ts'
 import type { BusinessReceipt, PairCandidate, QueueItem, ReceiptRow } from '../records.ts'
 import { wentElsewhere } from './binding-plan.ts'
 
@@ -30,6 +36,9 @@ export async function askForReceipts(
   return rows
 }
 
+/** Records of other types are booked under numbers that only the computer knows. */
+const hasRule = (type: string) => RULED_ALWAYS.includes(type) || RULED_IN_APP.includes(type)
+
 /** Throws unless the computer's word on a waiting record fits what the phone knows. */
 export function requireMatchingRecord(
   item: QueueItem,
@@ -42,7 +51,8 @@ export function requireMatchingRecord(
     (row.type === item.type &&
       RECEIPT_STATES.includes(row.state) &&
       (!row.requestDigest || row.requestDigest === digest) &&
-      (row.state !== 'committed' || (isProven(row) && validBusinessId(item, row.businessId, stored))))
+      (row.state !== 'committed' ||
+        (isProven(row) && (!hasRule(item.type) || validBusinessId(item, row.businessId, stored)))))
   if (!rowFits || !agrees(row, stored)) throw new HubError('原电脑业务回执与手机原件不一致，请人工核对')
   if (row?.state === 'failed' && stored?.state !== 'failed') {
     throw new HubError('电脑已有失败回执，手机失败原件待核对；本次没有自动恢复或重发')

@@ -24,6 +24,26 @@ test('paired again with a new code, the same computer keeps its waiting records'
   expect(computer.inbox.records()).toHaveLength(1)
 })
 
+test('what the computer has booked or repaired meanwhile does not stand in the way of pairing again', async () => {
+  const { pair, run, open, computer } = hubPhone()
+  const { hub } = await pair()
+  computer.books = false
+  const [booked = '', repaired = ''] = await run(
+    Promise.all(['记下', '先拒后收'].map((text) => hub.submission.submit('class_note', note(text)))),
+  ).then((replies) => replies.map(({ qid }) => qid))
+  await run(hub.flush.flushQueue())
+  computer.inbox.refuse(repaired, '没有这个班')
+  await run(hub.refresh.refreshKnown())
+  computer.inbox.accept(booked)
+  computer.inbox.accept(repaired)
+  computer.device.renewToken()
+  const later = open('https://localhost/pe/m/connection.html').hub
+  await run(later.account.verifyNativeAccount())
+  expect(recoveryOf(await run(later.pairing.connect(computer.address)))).toMatchObject({ state: 'retained' })
+  await run(later.refresh.refreshKnown())
+  expect(later.outbox.read()).toEqual([])
+})
+
 test('another computer gets nothing that was meant for the first', async () => {
   const { pair, run, phone, computer } = hubPhone()
   const { hub, pill } = await pair()

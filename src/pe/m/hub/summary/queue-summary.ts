@@ -40,10 +40,11 @@ export function queueSummary(hub: Deps): QueueSummaryRow[] {
       pending: hub.transfers.pending(item),
       transferred: receipt?.localTransfer === true && hub.transfers.confirmed(item),
       sentOn:
-        item.destination !== basis.destination &&
-        hub.transfers.staged(item, basis.scope, basis.destination),
+        item.destination !== basis.destination && hub.transfers.staged(item, basis.scope, basis.destination),
       givenUp:
-        receipt !== null && item.type === 'classscore' && hub.changes.cancelledClassscore(item.qid) !== null,
+        receipt?.state === 'failed' &&
+        item.type === 'classscore' &&
+        hub.changes.cancelledClassscore(item.qid) !== null,
     })
   })
 }

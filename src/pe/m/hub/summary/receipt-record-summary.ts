@@ -2,31 +2,39 @@ import type { HubServices, RecordBasis } from '../hub-services.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { cleanContext, isForThisComputer, targetOf } from '../outbox/record-context.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRecordRow } from '../records.ts'
+import { rememberWhile } from '../remember-last.ts'
 import { navigationOf } from './record-navigation.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers'>
 
-/** Rows of records that have left the phone: thousands after a school year, and they hardly ever change. */
-const settled = new WeakMap<BusinessReceipt, { basis: RecordBasis; row: ReceiptRecordRow }>()
-
-/** What the computer said of each record that this phone ever sent, newest first. */
-export function receiptRecordSummary(hub: Deps): ReceiptRecordRow[] {
-  if (hub.scope.restrictedRole() || !hub.scope.stored()) return []
-  const basis = hub.contexts.basis()
-  const items = new Map(hub.outbox.read().map((item) => [item.qid, item]))
-  return hub.receipts.all().flatMap((receipt) => {
-    const item = items.get(receipt.qid)
-    if (item) {
-      const transferred = hub.transfers.confirmed(item)
-      // The record was changed after its transfer: the old word on it would hide that it waits again.
-      return receipt.localTransfer && !transferred ? [] : receiptRow(receipt, basis, item, transferred)
-    }
+/**
+ * What the computer said of each record that this phone ever sent, newest first. After a school year these are
+ * thousands, of which hardly one changes: the list is shared, and so are its rows.
+ */
+export function createReceiptRecordSummary(hub: Deps): () => readonly ReceiptRecordRow[] {
+  const settled = new WeakMap<BusinessReceipt, { basis: RecordBasis; row: ReceiptRecordRow }>()
+  const settledRow = (receipt: BusinessReceipt, basis: RecordBasis) => {
     const known = settled.get(receipt)
     if (known?.basis === basis) return known.row
     const row = receiptRow(receipt, basis)
     settled.set(receipt, { basis, row })
     return row
-  })
+  }
+  const rows = rememberWhile(
+    () => [hub.contexts.basis(), hub.receipts.version(), hub.outbox.read()],
+    () => {
+      const basis = hub.contexts.basis()
+      const items = new Map(hub.outbox.read().map((item) => [item.qid, item]))
+      return hub.receipts.all().flatMap((receipt) => {
+        const item = items.get(receipt.qid)
+        if (!item) return settledRow(receipt, basis)
+        const transferred = hub.transfers.confirmed(item)
+        // The record was changed after its transfer: the old word on it would hide that it waits again.
+        return receipt.localTransfer && !transferred ? [] : receiptRow(receipt, basis, item, transferred)
+      })
+    },
+  )
+  return () => (hub.scope.restrictedRole() || !hub.scope.stored() ? [] : rows())
 }
 
 /** `item`: the record, if it is still in the outbox; `transferred`: it is in the books of a computer that took it over. */

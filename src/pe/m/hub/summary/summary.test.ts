@@ -4,7 +4,7 @@ import { cleanContext, contextOf } from '../outbox/record-context.ts'
 import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { type ItemFacts, queueRow, queueSummary } from './queue-summary.ts'
-import { receiptRecordSummary, receiptRow } from './receipt-record-summary.ts'
+import { createReceiptRecordSummary, receiptRow } from './receipt-record-summary.ts'
 import { navigationOf } from './record-navigation.ts'
 import { todoCompletionStatus } from './todo-completion.ts'
 
@@ -225,6 +225,7 @@ test('follows a record and a ticked to-do from the phone into the books, past an
   phone.storage.set('pe-m-business-receipt:q-broken', '{"qid":')
   phone.storage.set('pe-m-queue-item:q-odd', JSON.stringify({ ...item(), data: null, ownerScope: scope }))
   const { hub } = world.open()
+  const receiptRecordSummary = createReceiptRecordSummary(hub)
   await run(hub.account.verifyNativeAccount())
   await run(hub.config.getConfig(true))
   computer.books = false
@@ -241,11 +242,11 @@ test('follows a record and a ticked to-do from the phone into the books, past an
   computer.inbox.settle()
   await run(hub.refresh.refreshKnown())
   expect(todoCompletionStatus(hub, id, version)).toEqual({ qid, state: 'committed' })
-  expect(receiptRecordSummary(hub)).toMatchObject([
+  expect(receiptRecordSummary()).toMatchObject([
     { qid: score.qid, state: 'committed', className: '五年级3班' },
     { qid, state: 'committed' },
   ])
 
   hub.account.setAccountScope({ accountId: 'a2', workspaceId: 's1', role: 'teacher', expiresAt: 4e12 })
-  expect([queueSummary(hub), receiptRecordSummary(hub)]).toEqual([[], []])
+  expect([queueSummary(hub), receiptRecordSummary()]).toEqual([[], []])
 })

@@ -23,15 +23,15 @@ export function findOriginals(
   local: Pick<KeyStore, 'get' | 'keys'>,
   roster: readonly LocalRosterEntry[],
 ): Original[] {
+  const textOf = (key: string) => local.get(key) ?? ''
   const work = local
     .keys()
     .sort()
     .flatMap((key) => {
-      const text = local.get(key) ?? ''
-      if (key === LIST_KEY) return fromList(key, text, roster)
-      if (key.startsWith(ITEM_PREFIX)) return fromRecord(key, text, roster)
+      if (key === LIST_KEY) return fromList(key, textOf(key), roster)
+      if (key.startsWith(ITEM_PREFIX)) return fromRecord(key, textOf(key), roster)
       return key.startsWith('pe-m-form-draft:') && key.includes(':local:')
-        ? [fromDraft(key, text, roster)]
+        ? [fromDraft(key, textOf(key), roster)]
         : []
     })
   const rosterText = local.get(LOCAL_ROSTER_KEY)

@@ -110,5 +110,7 @@ export async function stageParts(env: World, hub: StagingDeps, job: StagingJob):
       ...(target.crossComputer && { crossComputer: true }),
     })
   }
+  // What waits has not changed, but what is to be said of it has.
+  hub.outbox.announce('queue', hub.outbox.waitingCount())
   return { ok: true, transferId, stagedOnly: true, businessCommitted: false }
 }

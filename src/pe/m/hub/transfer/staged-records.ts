@@ -8,7 +8,13 @@ import { isProven } from '../outbox/receipt-rules.ts'
 import { ownerIds } from '../owner-scope.ts'
 import type { ComputerIdentity, OwnerIds, QueueItem, ReceiptRow, TrustedOwner } from '../records.ts'
 import { RECOVERABLE, recoverySource } from './recoverable.ts'
-import { isMarked, readMarker, sourceFingerprint, type TransferMarker } from './transfer-marks.ts'
+import {
+  isMarked,
+  readMarker,
+  sourceFingerprint,
+  type TransferMarker,
+  transfersOf,
+} from './transfer-marks.ts'
 import { sameIdentity, sameOwner } from './transfer-target.ts'
 
 const DIGEST = /^[0-9a-f]{64}$/
@@ -122,8 +128,9 @@ export function requireStagedHere(
         : '这条原件尚未明确选定核对电脑，请先重新送这台电脑暂存；已入原账无需再次登记',
     )
   }
-  const { transferId, revision } = marker
-  const sameTransfer = row['transferId'] === transferId && row['revision'] === revision
+  const sameTransfer = transfersOf(marker).some(
+    ({ transferId, revision }) => row['transferId'] === transferId && row['revision'] === revision,
+  )
   if (!sameTransfer || !wentHere(marker, source, reviewer)) {
     throw new HubError('这条原件送往另一台核对电脑，请回原电脑核对；原件仍保留')
   }

@@ -7,16 +7,24 @@ import { recoverySource } from './recoverable.ts'
 
 const MARKER_PREFIX = 'pe-m-local-transfer-target:'
 
+/** One of perhaps several transfers in which a record went to the same computer. */
+interface TransferNumber {
+  transferId: string
+  revision: string
+}
+
 /** Where, and as which transfer, a record was staged. */
-export interface TransferMarker {
+export interface TransferMarker extends TransferNumber {
   ownerScope: string
   destination: string
   sourceFingerprint: string
-  transferId: string
-  revision: string
   computerIdentity: ComputerIdentity | null
   crossComputer?: true
+  /** Sent again together with others, it may still be saved out of an earlier transfer. */
+  earlier?: TransferNumber[]
 }
+
+const MOST_EARLIER = 20
 
 type Deps = Pick<HubServices, 'receipts'>
 
@@ -44,7 +52,10 @@ export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): Transfe
       if (!marker || !isMarkedFor(marker, scope, destination)) return false
       const { qid, type, data, at } = item
       const goesBack = item.destination !== 'local' && !marker.crossComputer
-      return marker.sourceFingerprint === sourceFingerprint(goesBack ? recoverySource(item) : { qid, type, data, at })
+      return (
+        marker.sourceFingerprint ===
+        sourceFingerprint(goesBack ? recoverySource(item) : { qid, type, data, at })
+      )
     },
   }
   return marks
@@ -77,7 +88,18 @@ export function writeMarker(
   qid: string,
   marker: TransferMarker,
 ): void {
-  hub.room.write(() => env.local.set(MARKER_PREFIX + qid, JSON.stringify(marker)))
+  const before = readMarker(env, qid)
+  const again =
+    before?.sourceFingerprint === marker.sourceFingerprint &&
+    isMarkedFor(before, marker.ownerScope, marker.destination)
+  const earlier = again ? transfersOf(before).filter((one) => one.revision !== marker.revision) : []
+  const whole = { ...marker, ...(earlier.length > 0 && { earlier: earlier.slice(0, MOST_EARLIER) }) }
+  hub.room.write(() => env.local.set(MARKER_PREFIX + qid, JSON.stringify(whole)))
+}
+
+/** All transfers that brought the record as it was staged last, the last one first. */
+export function transfersOf({ transferId, revision, earlier = [] }: TransferMarker): TransferNumber[] {
+  return [{ transferId, revision }, ...earlier]
 }
 
 /** Two records are the same source when these texts are equal. */

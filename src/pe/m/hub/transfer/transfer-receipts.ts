@@ -37,8 +37,8 @@ type Deps = Pick<
 
 /**
  * Asks the computer, record by record, which of the staged ones a teacher has saved there. What it proves is
- * noted as a receipt; the phone's own copy stays. A row that proves too little fails the call when all the
- * others are stored: those are named in the error.
+ * noted as a receipt; the phone's own copy stays. A row that proves too little keeps no other one back: the call
+ * fails when those are stored, and its error names them.
  */
 export function createTransferReceipts(
   env: Pick<Env, 'local'>,

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { MHub, TransferSource } from '../mhub-api.ts'
 import type { Payload, QueueItem } from '../records.ts'
 import { queueSummary } from '../summary/queue-summary.ts'
+import { createReceiptRecordSummary } from '../summary/receipt-record-summary.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { createEarlierPairing } from './earlier-pairing.ts'
 import { createStaging } from './stage-transfer.ts'
@@ -138,6 +139,7 @@ test('a record that is changed after its confirmation waits again, until it is c
   const changed = { ...item, data: rollcall({ submission_id: qid, lesson_id: 'L2' }) } as QueueItem
   await world.run(hub.locks.write((guard) => hub.outbox.change(qid, changed, guard)))
   expect([transfers.localTransferEntries().length, hub.transfers.confirmed(changed)]).toEqual([1, false])
+  expect(createReceiptRecordSummary(hub)()).toEqual([])
   await transfers.send(transfers.localTransferEntries())
   await transfers.saveAll()
   expect([hub.outbox.waitingCount(), hub.transfers.confirmed(changed)]).toEqual([0, true])
@@ -226,6 +228,43 @@ test('records go back only to the computer that they were made for', async () =>
   expect(transfers.crossComputerEntries().map(({ qid }) => qid)).toEqual([foreign.qid])
   expect((await transfers.saveAll()).map(({ qid }) => qid)).toEqual([mine.qid, final.qid])
   expect(transfers.scoreRecoveryEntries()).toEqual([foreign])
+})
+
+test('a row that proves nothing keeps no other back; one of an earlier transfer still counts', async () => {
+  const { world, page, transfers } = await recordedAlone()
+  const { computer, phone, run } = world
+  await transfers.send(transfers.localTransferEntries())
+  const [first] = computer.staging.transfers()
+  const [known] = page.hub.outbox.read()
+  for (const qid of ['q-second-01', 'q-third-001']) {
+    const item = { ...known, qid, data: rollcall({ submission_id: qid }) }
+    await run(page.hub.locks.write((guard) => page.hub.outbox.change(qid, item as QueueItem, guard)))
+  }
+  expect(queueSummary(page.hub).map(({ status }) => status)).toEqual([
+    '已转送当前电脑，等待电脑逐条确认',
+    '本机记录，待核对传送',
+    '本机记录，待核对传送',
+  ])
+  const firstMarker = JSON.parse(phone.storage.get(`pe-m-local-transfer-target:${known?.qid}`) ?? '')
+  await transfers.send(transfers.localTransferEntries())
+
+  const honest = computer.answer
+  const lies = new Map<unknown, Payload>([
+    [known?.qid, { transferId: first?.transferId, revision: firstMarker.revision }],
+    ['q-second-01', { readback: false }],
+  ])
+  computer.answer = (call) => {
+    const { status, data } = honest(call)
+    const { receipts } = data as { receipts?: Payload[] }
+    if (!call.url.includes('/local-transfer-receipts') || !receipts) return { status, data }
+    const told = receipts.map((row) => ({ ...row, ...lies.get(row['qid']) }))
+    return { status, data: { ...(data as Payload), receipts: told } }
+  }
+  await expect(transfers.saveAll()).rejects.toMatchObject({
+    invalidReceipts: 1,
+    receipts: [{ qid: known?.qid }, { qid: 'q-third-001' }],
+  })
+  expect(page.hub.outbox.waiting().map(({ qid }) => qid)).toEqual(['q-second-01'])
 })
 
 test.each<[string, string, Payload, string]>([

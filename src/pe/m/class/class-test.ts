@@ -108,7 +108,7 @@ export function withRow(test: ClassTest, row: ClassTestRow): ClassTest {
   return { ...test, rows: known ? test.rows.map((one) => (one === known ? row : one)) : [...test.rows, row] }
 }
 
-/** Whether the student's number leads, as teachers call them. Long numbers tell nobody apart at a glance. */
+/** The student as teachers call them, by number and name; a long number tells nobody apart at a glance. */
 export function pupilLabel({ number, name }: Pick<Pupil, 'number' | 'name'>): string {
   const short = number.trim()
   return short.length > 0 && short.length < 10 ? `${short}号 ${name}` : name
