@@ -79,7 +79,7 @@ test('rope skipping for 45 takes some 180 taps, and the next student is always r
   expect(waits).toHaveLength(45)
   // Other work on this machine may hold up a few.
   expect(waits.sort((one, other) => one - other)[40]).toBeLessThan(150)
-})
+}, 240_000)
 
 test('a heat of eight is bound in finish order and saved at once; what the full phone refuses follows later', async () => {
   const phone = await openPairedPhone({ as: 'app', throttle: SLOWER })

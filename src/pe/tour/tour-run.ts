@@ -133,7 +133,7 @@ export function runTour(
     if (paused || isComposing) return
     if (key === 'Escape') end(true)
     const inControl = target instanceof Element && target.closest(CONTROL) !== null
-    if (key === 'Enter' && !inControl && card.querySelector('.pt-forward:enabled')) forward()
+    if (key === 'Enter' && !inControl && !isByClick() && card.querySelector('.pt-forward:enabled')) forward()
   }
 
   function pause(): void {

@@ -50,8 +50,8 @@ export function ClassTestPage(props: PageProps) {
       foot={(inHeat || isChosen) && <Foot session={session} />}
     >
       <Said session={session} />
+      <Standing session={session} />
       <div class="score-context m-block">
-        <Standing session={session} />
         {unassigned && <Notice tone="warn">{unassigned}</Notice>}
         <TestSettings session={session} />
         <ItemChoice session={session} />
@@ -100,8 +100,15 @@ function Said({ session }: { session: ClassTestSession }) {
   )
 }
 
-const Standing = ({ session }: { session: ClassTestSession }) =>
-  session.notice.value ? <Strip {...session.notice.value} /> : null
+/** Stays in sight while the page is scrolled down to the keys. */
+function Standing({ session }: { session: ClassTestSession }) {
+  const notice = session.notice.value
+  return notice ? (
+    <div class="class-standing">
+      <Strip {...notice} />
+    </div>
+  ) : null
+}
 
 const Strip = ({ tone, text, action }: Message) => (
   <Notice tone={tone} action={action && <TextButton onPress={action.press}>{action.label}</TextButton>}>

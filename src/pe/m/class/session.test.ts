@@ -20,14 +20,14 @@ async function paired(options: Parameters<typeof hubPhone>[0] = {}): Promise<Wor
 }
 
 /** The page of a class, as the teacher opens it; a tab of its own each time. */
-async function openTest({ phone, run }: World, kept: Record<string, string> = {}) {
-  const tab = phone.openTab({ address: ADDRESS, session: Object.entries(kept) })
+async function openTest({ phone, run }: World, kept: Record<string, string> = {}, address = ADDRESS) {
+  const tab = phone.openTab({ address, session: Object.entries(kept) })
   const { env } = tab
   const { hub, watchTeacherContext } = createHub(env)
   let answer = 'yes'
   hub.sheet = async () => answer
   const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
-  const opened = openClass(life.config, new URL(ADDRESS), hub.localDate(), resolveScope)
+  const opened = openClass(life.config, new URL(address), hub.localDate(), resolveScope)
   if (opened.state !== 'open') throw new Error(opened.state)
   const drafts = createFormDrafts(env, hub)
   const session = createSession({ env, hub, drafts, life, opened, forward: () => undefined })
@@ -312,5 +312,21 @@ test('the timer page’s times become laps of their own run, once the present te
   expect([session.item.value, session.heat.laps.value.map(({ raw }) => raw)]).toEqual([
     { preset: presetNamed('50米跑'), name: '60米跑' },
     ['7.92', '8.05'],
+  ])
+})
+
+test('without a computer, scores wait on the phone and are not corrected', async () => {
+  const world = hubPhone()
+  const { phone, run } = world
+  const { hub } = createHub(phone.openTab({ address: ADDRESS }).env)
+  await run(hub.verifyNativeAccount())
+  hub.saveLocalRoster([{ uid: 'stu-01', name: '王浩宇', className: '五年级3班' }])
+  const { session, enter, shown } = await openTest(world, {}, ADDRESS.replace(/&cid=.*/, ''))
+  await enter(0, '100')
+  await phone.clock.advance(5000)
+  expect([shown(), session.stuck.value]).toEqual([['01 100 local'], ''])
+  expect([await enter(0, '110'), session.message.value?.text]).toEqual([
+    false,
+    '请用原教师账号连接原电脑后修改；当前输入已保留',
   ])
 })

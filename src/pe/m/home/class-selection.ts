@@ -18,11 +18,31 @@ export function createClassSelection(
   config: HubConfig,
 ): ClassSelection {
   const classes = homeClasses(config)
-  const { entry, unresolved } = initialClass(config, classes, page.address().searchParams, {
+  const address = page.address()
+  const { searchParams: query } = address
+  const { entry, unresolved } = initialClass(config, classes, query, {
     name: session.get(NAME_KEY) ?? '',
     id: session.get(ID_KEY) ?? '',
   })
   const selected = signal<HomeClassEntry | undefined>(entry)
+
+  function remember({ name, id }: HomeClassEntry): boolean {
+    try {
+      session.set(NAME_KEY, name)
+      session.set(ID_KEY, id)
+      return true
+    } catch {
+      // The next page then begins with another class, and shows which.
+      return false
+    }
+  }
+
+  if (entry && (query.has('c') || query.has('cid')) && remember(entry)) {
+    // Whoever comes back here wants the class that was chosen last, and not the one that a link once named.
+    query.delete('c')
+    query.delete('cid')
+    page.rewriteAddress(address.href)
+  }
   return {
     classes,
     selected,
@@ -30,12 +50,7 @@ export function createClassSelection(
     findClass: (name, id) => findHomeClass(config, classes, { name, id }),
     selectClass(next) {
       selected.value = next
-      try {
-        session.set(NAME_KEY, next.name)
-        session.set(ID_KEY, next.id)
-      } catch {
-        // The next page then begins with another class, and shows which.
-      }
+      remember(next)
     },
   }
 }

@@ -5,7 +5,6 @@ import type { MHub } from '../hub/mhub-api.ts'
 import { pageLink } from '../score-entry/page-link.ts'
 import { resolveScope } from '../score-entry/pe-class-scope-resolve.ts'
 import { followHub } from '../shell/hub-signals.ts'
-import { withLesson } from '../shell/lesson-resolution.ts'
 import type { Navigation } from '../shell/navigation.ts'
 import { createActiveLesson } from './active-lesson.ts'
 import { createClassSelection } from './class-selection.ts'
@@ -130,7 +129,7 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
     reload() {
       const { name: c, id: cid } = selected.peek() ?? {}
       const address = pageLink('index', { c, cid, tab: tabOf(tabs.panel.peek()), t: hub.navigationToken() })
-      env.page.open(withLesson(address, lesson.peek()), 'replace')
+      env.page.open(address, 'replace')
     },
   }
 

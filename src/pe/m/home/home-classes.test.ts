@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { testPhone } from '../../../kit/env/test-env.ts'
 import type { HubConfig } from '../hub/records.ts'
+import { createClassSelection } from './class-selection.ts'
 import { classLabel, findHomeClass, homeClasses, initialClass } from './home-classes.ts'
 
 const student = (classId: string, className: string) => ({ student_uid: '', name: '', classId, className })
@@ -70,4 +72,15 @@ it.each([
 ])('a visit with "%s" after %j begins with %s', (query, remembered, id, unresolved) => {
   const first = initialClass(config, classes, new URLSearchParams(query), remembered)
   expect([first.entry?.id, first.unresolved]).toEqual([id, unresolved])
+})
+
+it('the class that was chosen last outlives the one that a link has named', () => {
+  const address = 'https://school.test/m/index.html?tab=class&c=一班&cid=7&t=code'
+  const { env } = testPhone().openTab({ address })
+  const visit = createClassSelection(env, config)
+  expect(visit.selected.value?.id).toBe('7')
+  const other = visit.findClass('三班', '32')
+  if (other) visit.selectClass(other)
+  expect(createClassSelection(env, config).selected.value?.id).toBe('32')
+  expect(env.page.address().search).toBe('?tab=class&t=code')
 })

@@ -49,9 +49,9 @@ export function lessonDay(config: HubConfig, date: string, clock: string): Lesso
   const now = minutes(clock) ?? 0
 
   const stateOf = (lesson: EffectiveLesson): LessonRow['state'] => {
-    if (lesson.id === current?.id) return 'current'
+    if (lesson === current) return 'current'
     const end = minutes(lesson.endTime)
-    if (lesson.id === next?.id && (end ?? minutes(lesson.startTime) ?? now) >= now) return 'next'
+    if (lesson === next && (end ?? minutes(lesson.startTime) ?? now) >= now) return 'next'
     return end !== undefined && end <= now ? 'past' : 'later'
   }
   return {

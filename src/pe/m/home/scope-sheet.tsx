@@ -5,9 +5,15 @@ import { errorText } from '../hub/hub-error.ts'
 import { explainScope } from '../score-entry/pe-class-scope-explain.ts'
 import { switchTargets } from '../score-entry/pe-class-scope-resolve.ts'
 import type { HomeContext } from './home-context.ts'
-import { type SceneEntry, sceneOf } from './scene-entries.ts'
+import type { SceneEntry } from './scene-entries.ts'
 
 const MOST_TARGETS = 6
+
+/** What can be recorded for a class of the phone's own. */
+const withoutComputer = [
+  { id: 'go-rollcall', name: '点名签到' },
+  { id: 'go-class', name: '课堂测试' },
+]
 
 export interface ScopeSheetProps {
   home: HomeContext
@@ -53,16 +59,13 @@ export function ScopeSheet({ home, scene, onClose }: ScopeSheetProps) {
       )}
       {local &&
         entry &&
-        ['go-rollcall', 'go-class'].map((id) => {
-          const other = id === scene.id ? undefined : sceneOf(id)
-          return (
-            other && (
-              <Button key={id} look="ghost" onPress={then(() => home.openScene(id))}>
-                改用{other.title} ›
-              </Button>
-            )
-          )
-        })}
+        withoutComputer
+          .filter(({ id }) => id !== scene.id)
+          .map(({ id, name }) => (
+            <Button key={id} look="ghost" onPress={then(() => home.openScene(id))}>
+              改用{name} ›
+            </Button>
+          ))}
     </Sheet>
   )
 }

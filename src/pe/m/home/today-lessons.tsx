@@ -38,7 +38,7 @@ export const TodayLessons: HomePiece = ({ home }) => {
           <Lesson
             key={String(row.lesson.id)}
             row={row}
-            asking={asking.value?.id === row.lesson.id}
+            asking={asking.value === row.lesson}
             onLook={() => ask((desk) => desk.look(row.lesson))}
             onEnter={() => ask((desk) => desk.enter(row.lesson))}
           />

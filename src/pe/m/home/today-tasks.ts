@@ -28,7 +28,7 @@ export function todayTasks(config: HubConfig, draft: unknown, today: string): To
 
 /** What the phone cannot show of the computer's list. */
 export function todoNotes(config: HubConfig): string[] {
-  if (config['todos'] === undefined && config['today']) {
+  if (!config['todos'] && config['today']) {
     return ['当前电脑仅提供待办数量，请更新电脑客户端查看详情。']
   }
   const { omitted, skipped } = recordOf(config['todos'])

@@ -4,19 +4,16 @@ import { guardScreen, noGuardScreen } from './account/return-guard-screen.ts'
 import { createTeacherContext } from './account/teacher-context.ts'
 import { createChrome } from './chrome/create-chrome.ts'
 import { createStatePill } from './chrome/state-pill.ts'
-import { readScores } from './config/scores-reader.ts'
 import { createServices } from './create-services.ts'
 import { HubError } from './hub-error.ts'
 import type { WatchTeacherContext } from './hub-services.ts'
+import { lateScoreActions, lateTransfers } from './late-members.ts'
 import { parseComputerAddress } from './link/pair-address.ts'
 import { stablePair, storagePair } from './link/stable-pair.ts'
 import { readLocalRoster, saveLocalRoster } from './local-roster.ts'
 import type { MHub } from './mhub-api.ts'
 import { createCommittedStudents } from './outbox/committed-students.ts'
-import { discardClassscore, discardFitness } from './outbox/discard.ts'
 import { queueScore } from './outbox/queue-score.ts'
-import { cancelClassscore, retryClassscore } from './outbox/refused-classscore.ts'
-import { voidClassscore, voidFinal, voidFitness } from './outbox/score-voids.ts'
 import { ownerIds } from './owner-scope.ts'
 import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
 import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
@@ -25,10 +22,7 @@ import { queueSummary } from './summary/queue-summary.ts'
 import { createReceiptRecordSummary } from './summary/receipt-record-summary.ts'
 import { todoCompletionStatus } from './summary/todo-completion.ts'
 import { createSyncLoop } from './sync/sync-loop.ts'
-import { createEarlierPairing } from './transfer/earlier-pairing.ts'
-import { createLegacyClaim } from './transfer/legacy-claim.ts'
-import { createStaging } from './transfer/stage-transfer.ts'
-import { createTransferReceipts } from './transfer/transfer-receipts.ts'
+import { createTransferLists } from './transfer/transfer-lists.ts'
 
 export interface HubOptions {
   /** The page's document; without one nothing is drawn. */
@@ -54,6 +48,8 @@ export function createHub(
   fixViewport(page)
   hidePairingCode(env, services)
   followNetwork(env, services)
+
+  const transferLists = createTransferLists(env, services)
 
   const hub: MHub = {
     accountGeneration: () => epochs.accountGeneration,
@@ -95,7 +91,6 @@ export function createHub(
     isLoopback: config.isLoopback,
     getConfig: config.getConfig,
     getConfigFast: config.getConfigFast,
-    getScores: (query) => readScores(services, query),
     cachedConfig: config.cached,
     homeInitialConfig: config.homeInitial,
     connection: connection.now,
@@ -118,20 +113,12 @@ export function createHub(
     refreshFinalConfigReceipt: (qid, batch, binding) =>
       refreshFinalConfigReceipt(services, qid, batch, binding),
 
-    retryFailedClassscore: (qid) => retryClassscore(services, qid),
-    cancelFailedClassscore: (qid, data, options) => cancelClassscore(services, qid, data, options),
+    ...lateScoreActions(env, services),
     cancelledClassscore: changes.cancelledClassscore,
-    discardUnsentClassscore: (qid) => discardClassscore(services, qid),
-    discardUnsentFitness: async (qid, studentUid) => discardFitness(services, qid, studentUid),
-    voidClassscore: (qid, change) => voidClassscore(services, qid, change),
-    voidFitnessRecord: (marks, context) => voidFitness(services, marks, context),
-    voidFinalStudent: (marks, context) => voidFinal(services, marks, context),
     submittedFitnessStudents: createCommittedStudents(env, services),
 
-    ...createStaging(env, services),
-    ...createEarlierPairing(env, services),
-    ...createTransferReceipts(env, services),
-    ...createLegacyClaim(env, services),
+    ...transferLists,
+    ...lateTransfers(env, services, transferLists),
 
     syncTick: syncLoop.tick,
     ...createChrome(env, page, services),

@@ -6,6 +6,7 @@ import { createConfigReader } from './config/config-reader.ts'
 import { createEpochs } from './epochs.ts'
 import { createHubBus } from './hub-bus.ts'
 import type { HubServices, StatePill } from './hub-services.ts'
+import { later } from './later.ts'
 import { createComputerTrust } from './link/computer-trust.ts'
 import { createConnectionState } from './link/connection-state.ts'
 import { createDeviceProofs } from './link/device-proofs.ts'
@@ -26,8 +27,8 @@ import { createScoreChanges } from './outbox/score-changes.ts'
 import { createStorageRoom } from './outbox/storage-room.ts'
 import { createSubmission } from './outbox/submission.ts'
 import { createOwnerScope } from './owner-scope.ts'
-import { createPairing } from './pairing/pairing.ts'
 import { createSurroundings } from './surroundings.ts'
+import { dropStoredBoxes } from './sync/stored-boxes.ts'
 import { createTransferMarks } from './transfer/transfer-marks.ts'
 
 /** The hub's services, each knowing the few others that it needs. */
@@ -57,9 +58,17 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.pill = pill(hub)
   hub.config = createConfigReader(env, hub, createConfigCache(env, hub))
   hub.discovery = createDiscovery(env, hub)
-  hub.pairing = createPairing(env, hub)
+  hub.pairing = later(
+    async () => (await import('./pairing/pairing.ts')).createPairing(env, hub),
+    'connect',
+    'resume',
+    'moveTo',
+  )
   hub.locks = createQueueLocks(env, () => `${pageId}-${hub.outbox.newId()}`)
-  hub.room = createStorageRoom(env, () => hub.receipts.dropOldest())
+  hub.room = createStorageRoom(env, () => {
+    const droppedBoxes = dropStoredBoxes(env.local)
+    return hub.receipts.dropOldest() || droppedBoxes
+  })
   hub.outbox = createOutboxStore(env, hub)
   hub.receipts = createReceiptStore(env, hub)
   hub.refresh = createReceiptRefresh(env, hub)

@@ -87,7 +87,7 @@ export function ConsentPage({ env, onAgreed }: { env: Env; onAgreed: () => void 
       </label>
       <div role="alert">
         {failed && (
-          <p class="m-strip bad" id="onboard-status" ref={status}>
+          <p class="m-strip bad" ref={status}>
             无法保存首次使用设置。请检查本机存储空间和本地存储权限，再点下方按钮重试。请勿清空工作台资料。
           </p>
         )}

@@ -50,6 +50,18 @@ test('a box that the computer refuses is not sent again', async () => {
   expect(boxes(home)).toMatchObject([{ posts: 1 }])
 })
 
+test('on a full phone the boxes make room for records', async () => {
+  const { phone, school, goTo, run } = twoComputers()
+  const { hub, loop } = await goTo(school.address)
+  await run(loop.tick())
+  expect(phone.storage.has('pe-m-sync-relay.v1')).toBe(true)
+  const used = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
+  phone.quota = used
+  phone.network.trouble = () => ({ request: 'failed' })
+  const { qid } = await run(hub.submission.submit('class_note', { text: '满' }))
+  expect([hub.outbox.isStored(qid ?? ''), phone.storage.has('pe-m-sync-relay.v1')]).toEqual([true, false])
+})
+
 test('ticks after connecting, every five minutes, and when the page is seen again', async () => {
   const { phone, school, goTo } = twoComputers()
   const asked = () => phone.network.sent.filter(({ url }) => url.includes('sync-box')).length

@@ -2,8 +2,8 @@ import type { KeyStore } from '../../../../kit/env/env.ts'
 import { publish } from '../../../../kit/publish.ts'
 import { fnv1a } from '../link/connection-state.ts'
 import type { Payload } from '../records.ts'
+import { BOXES_KEY } from './stored-boxes.ts'
 
-const KEY = 'pe-m-sync-relay.v1'
 const MAX_BOXES = 6
 const MAX_MARKS = 100
 
@@ -51,7 +51,7 @@ type Storage = Pick<KeyStore, 'get' | 'set'>
 
 /** The newest box of each computer that the phone has met, and who has had it already. */
 export const PE_M_SYNC_RELAY = publish('PE_M_SYNC_RELAY', {
-  KEY,
+  KEY: BOXES_KEY,
   MAX_BOXES,
   digest,
   read,
@@ -75,7 +75,7 @@ function digest(box: unknown): string {
 function read(storage: Storage): RelayStore {
   let value: unknown
   try {
-    value = JSON.parse(storage.get(KEY) ?? '{}')
+    value = JSON.parse(storage.get(BOXES_KEY) ?? '{}')
   } catch {
     // What can't be read is replaced by the next box.
   }
@@ -171,7 +171,7 @@ function write(storage: Storage, store: RelayStore): void {
     current.some((start) => name.startsWith(start)),
   )
   const text = JSON.stringify({ ...store, submitted: Object.fromEntries(submitted) })
-  if (text !== storage.get(KEY)) storage.set(KEY, text)
+  if (text !== storage.get(BOXES_KEY)) storage.set(BOXES_KEY, text)
 }
 
 const nameOf = ({ source, digest, receiver }: Delivery) => `${source}|${digest}|${receiver}`

@@ -9,9 +9,6 @@ import { stageFinalBatch } from './stage-final-batch.ts'
 import { sourceFingerprint, writeMarker } from './transfer-marks.ts'
 import { currentTarget, requireTarget, sameOwner } from './transfer-target.ts'
 
-/** Points and term-end results have roads of their own. */
-const PHONE_ONLY: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance', 'queueview']
-
 const MOVED = '账号、学校或电脑连接已变化；原资料仍留在手机，请重新确认原电脑'
 
 export type StagingDeps = Pick<
@@ -31,7 +28,7 @@ export type StagingDeps = Pick<
 
 type World = Pick<Env, 'local'>
 
-type Members = Pick<MHub, 'stageLocalTransferParts' | 'stageFinalBatchParts' | 'localTransferEntries'>
+type Members = Pick<MHub, 'stageLocalTransferParts' | 'stageFinalBatchParts'>
 
 /** Lays records before the computer for a teacher to look through; nothing is booked by it. */
 export function createStaging(env: World, hub: StagingDeps): Members {
@@ -39,14 +36,6 @@ export function createStaging(env: World, hub: StagingDeps): Members {
     stageLocalTransferParts: (parts, onProgress, sources = [], target = undefined) =>
       stageParts(env, hub, { parts, sources, onProgress, target }),
     stageFinalBatchParts: (parts, onProgress) => stageFinalBatch(hub, parts, onProgress),
-    localTransferEntries() {
-      hub.scope.required()
-      return hub.outbox
-        .read()
-        .filter((item) => item.destination === 'local' && PHONE_ONLY.includes(item.type))
-        .filter((item) => hub.transfers.pending(item))
-        .map(({ qid, type, data, at }) => ({ qid, type, data, at }))
-    },
   }
 }
 

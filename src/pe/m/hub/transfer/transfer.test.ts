@@ -8,6 +8,7 @@ import { hubPhone } from '../testing/hub-phone.ts'
 import { createEarlierPairing } from './earlier-pairing.ts'
 import { createStaging } from './stage-transfer.ts'
 import { createLocalTransfer } from './transfer-envelope.ts'
+import { createTransferLists } from './transfer-lists.ts'
 import { createTransferReceipts } from './transfer-receipts.ts'
 
 type World = ReturnType<typeof hubPhone>
@@ -27,9 +28,11 @@ const rollcall = (more: Payload = {}): Payload => ({
 
 /** The members of a page, and how the connection page works with them. */
 function transfersOf({ tab, hub }: Page, { run, computer }: World) {
+  const lists = createTransferLists(tab.env, hub)
   const members = {
+    ...lists,
     ...createStaging(tab.env, hub),
-    ...createEarlierPairing(tab.env, hub),
+    ...createEarlierPairing(tab.env, hub, lists),
     ...createTransferReceipts(tab.env, hub),
   }
   return {

@@ -1,0 +1,69 @@
+import type { Env } from '../../../kit/env/env.ts'
+import type { HubServices } from './hub-services.ts'
+import { later } from './later.ts'
+import type { MHub } from './mhub-api.ts'
+import type { ScoreActions } from './outbox/score-actions.ts'
+import type { TransferLists } from './transfer/transfer-lists.ts'
+
+/** By then the page stands, and what it may need without a network is fetched while there is one. */
+const AFTER_OPENING_MS = 3000
+
+/** Taking scores back must work on a playground out of reach of whoever serves the page. */
+export function lateScoreActions(env: Pick<Env, 'clock'>, hub: HubServices): ScoreActions {
+  const load = () => import('./outbox/score-actions.ts').then((module) => module.createScoreActions(hub))
+  env.clock.after(AFTER_OPENING_MS, () => void load().catch(() => undefined))
+  return later(
+    load,
+    'retryFailedClassscore',
+    'cancelFailedClassscore',
+    'discardUnsentClassscore',
+    'discardUnsentFitness',
+    'voidClassscore',
+    'voidFitnessRecord',
+    'voidFinalStudent',
+  )
+}
+
+type LateTransfers = Pick<
+  MHub,
+  | 'stageLocalTransferParts'
+  | 'stageFinalBatchParts'
+  | 'stageCrossComputerTransfer'
+  | 'scoreRecoveryIdentitySummary'
+  | 'stagePointsRecovery'
+  | 'stageRollcallRecovery'
+  | 'stageScoreRecovery'
+  | 'refreshLocalTransferReceipts'
+  | 'legacyPreview'
+  | 'claimLegacy'
+  | 'getScores'
+>
+
+/** What only works while the computer answers, or on the connection page alone. */
+export function lateTransfers(env: Env, hub: HubServices, lists: TransferLists): LateTransfers {
+  return {
+    ...later(
+      async () => (await import('./transfer/stage-transfer.ts')).createStaging(env, hub),
+      'stageLocalTransferParts',
+      'stageFinalBatchParts',
+    ),
+    ...later(
+      async () => (await import('./transfer/earlier-pairing.ts')).createEarlierPairing(env, hub, lists),
+      'stageCrossComputerTransfer',
+      'scoreRecoveryIdentitySummary',
+      'stagePointsRecovery',
+      'stageRollcallRecovery',
+      'stageScoreRecovery',
+    ),
+    ...later(
+      async () => (await import('./transfer/transfer-receipts.ts')).createTransferReceipts(env, hub),
+      'refreshLocalTransferReceipts',
+    ),
+    ...later(
+      async () => (await import('./transfer/legacy-claim.ts')).createLegacyClaim(env, hub),
+      'legacyPreview',
+      'claimLegacy',
+    ),
+    getScores: async (query) => (await import('./config/scores-reader.ts')).readScores(hub, query),
+  }
+}
