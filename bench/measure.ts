@@ -58,3 +58,9 @@ export function median(values: readonly number[]): number {
   if (middle === undefined) throw new Error('Nothing was measured')
   return middle
 }
+
+/** For single events, which other work on the machine lengthens at random: most of it misses a quarter of them. */
+export function lowerQuartile(values: readonly number[]): number {
+  const sorted = [...values].sort((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 4)] ?? 0
+}

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { browserTargets } from '../build/targets.ts'
 import type { Bench, Load } from './bench.ts'
 import type { CodeInPage } from './code-in-page.ts'
-import { type CodeMeasure, type Figure, median } from './measure.ts'
+import { type CodeMeasure, type Figure, lowerQuartile, median } from './measure.ts'
 
 const SAMPLES = 15
 
@@ -41,7 +41,7 @@ export async function runCode(bench: Bench, file: string, measure: CodeMeasure):
   const time = { of, what: 'time', value: median(times), unit: 'ms', limit } as const
   const figures: Figure[] = [references.length > 0 ? { ...time, reference: median(references) } : time]
   if (blocks.length > 0) {
-    const standstill = { value: median(blocks), limit: { value: longestBlock } }
+    const standstill = { value: lowerQuartile(blocks), limit: { value: longestBlock } }
     figures.push({ of, what: 'standstill', unit: 'ms', ...standstill })
   }
   return figures

@@ -2,7 +2,7 @@ import { FitCore } from '../../src/pe/fitness/fitness-core.ts'
 import type { ItemKey } from '../../src/pe/fitness/items.ts'
 import type { FitnessRecord } from '../../src/pe/fitness/record.ts'
 import { createScoreMeta } from '../../src/pe/fitness/score-provenance.ts'
-import type { CodeMeasure } from '../measure.ts'
+import type { CodeMeasure, Work } from '../measure.ts'
 
 const STUDENTS = 2000
 
@@ -11,15 +11,25 @@ const fitnessBatch: CodeMeasure = {
   of: `fitness batch of ${STUDENTS}`,
   limit: { times: 3 },
   prepare() {
-    const text = JSON.stringify(Array.from({ length: STUDENTS }, (_, i) => student(i)))
-    return {
-      run: () => FitCore.autoScoreBatch(JSON.parse(text)),
-      reference: () => JSON.parse(text),
-    }
+    const batch = students()
+    for (const record of batch) record._scoreMeta = createScoreMeta(record, 'exact-file')
+    return scoringOf(batch)
   },
 }
 
 export default fitnessBatch
+
+export function students(): FitnessRecord[] {
+  return Array.from({ length: STUDENTS }, (_, i) => student(i))
+}
+
+export function scoringOf(batch: readonly FitnessRecord[]): Work {
+  const text = JSON.stringify(batch)
+  return {
+    run: () => FitCore.autoScoreBatch(JSON.parse(text)),
+    reference: () => JSON.parse(text),
+  }
+}
 
 /** What a student of middling form reaches, and how far others are from it. */
 const RESULTS: Partial<Record<ItemKey, readonly [middle: number, spread: number]>> = {
@@ -46,7 +56,7 @@ function student(i: number): FitnessRecord {
     if (middle === undefined || spread === undefined) continue
     items[item] = { raw: Math.round(middle + spread * Math.sin(i * 7 + item.length)) }
   }
-  const record: FitnessRecord = {
+  return {
     gender: i % 2 ? 1 : 2,
     grade,
     class_text,
@@ -55,6 +65,4 @@ function student(i: number): FitnessRecord {
     total: { single: {}, national: {}, city: {} },
     flags: [],
   }
-  record._scoreMeta = createScoreMeta(record, 'exact-file')
-  return record
 }

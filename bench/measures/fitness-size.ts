@@ -1,11 +1,26 @@
+import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
+import { build } from 'esbuild'
+import { browserTargets } from '../../build/targets.ts'
 import type { PageMeasure } from '../measure.ts'
 
-/** The fitness standard as the teacher's computer loads it: tables, scoring and guidance in one file. */
+const modules = ['fitness-core', 'fitness-rule-package', 'fitness-bound-calculator']
+
+/** Everything that the fitness standard publishes, tables included, as one file. */
 const fitnessSize: PageMeasure = {
-  async measure(bench) {
-    const script = await fetch(bench.address('pe/fitness-core.js', 'secure'))
-    const size = gzipSync(await script.arrayBuffer()).length / 1024
+  async measure() {
+    const { outputFiles } = await build({
+      stdin: {
+        contents: modules.map((name) => `import './${name}.ts'`).join('\n'),
+        resolveDir: fileURLToPath(new URL('../../src/pe/fitness', import.meta.url)),
+      },
+      bundle: true,
+      minify: true,
+      charset: 'utf8',
+      write: false,
+      target: browserTargets,
+    })
+    const size = gzipSync(outputFiles[0]?.contents ?? '').length / 1024
     return [{ of: 'fitness standard', what: 'script', value: size, unit: 'KB', limit: { value: 25 } }]
   },
 }

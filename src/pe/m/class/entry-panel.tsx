@@ -64,7 +64,8 @@ export function ResultEntry({ session, named }: Props & { named?: boolean }) {
   const shown = useComputed(() => session.standings.value.get(uid)?.shown).value
   useLayoutEffect(revealKeypad, [])
   if (refused) return <Refused session={session} operation={refused} />
-  const placeholder = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
+  const hint = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
+  const placeholder = named ? `${name} · ${hint}` : hint
   return (
     <ScoreKeypad
       id="manual"

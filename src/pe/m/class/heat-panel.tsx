@@ -43,11 +43,15 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
   const open = running?.foreignScope ? undefined : (running ?? undefined)
   const key = timingKey(timed, open, address)
   const isOther = open !== undefined && open.key !== key
+  const needsRunner = () => heat.laps.peek().length === 0 && !session.entry.selected.peek()
   stopwatch.connect(PE_SW.running)
   PE_SW.mount(host, {
     ...{ key, label: item.name, businessContext: timingSource(timed), context: place.className },
     confirmSheet: true,
-    stopHint: () => (heat.laps.peek().length > 0 ? '结束后按冲线顺序点学生' : '结束后这次时间记给当前学生'),
+    stopHint() {
+      if (heat.laps.peek().length > 0) return '结束后按冲线顺序点学生'
+      return needsRunner() ? '结束后点学生，这次时间就记给他' : '结束后这次时间记给当前学生'
+    },
     ...(isOther && {
       otherTiming: { note: '原班级计时已保留，请返回原班级处理。', ...wayBack(open.origin, address) },
     }),
@@ -57,7 +61,10 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
       return undefined
     },
     onLap: heat.lap,
-    onStop: heat.stop,
+    onStop(ms) {
+      heat.stop(ms)
+      if (needsRunner()) session.listOpen.value = true
+    },
     onState(type) {
       if (type === 'start' || type === 'resume') signal.play(item.name)
       if (type === 'pause' || type === 'stop') signal.stop()

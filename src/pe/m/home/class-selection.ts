@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../kit/env/env.ts'
 import type { HubConfig } from '../hub/records.ts'
-import { findHomeClass, homeClasses, initialClass } from './home-classes.ts'
+import { findHomeClass, homeClasses, initialClass, namesClass } from './home-classes.ts'
 import type { HomeClassEntry, HomeContext } from './home-context.ts'
 
 const NAME_KEY = 'pe-m-selected-class'
@@ -18,31 +18,33 @@ export function createClassSelection(
   config: HubConfig,
 ): ClassSelection {
   const classes = homeClasses(config)
-  const address = page.address()
-  const { searchParams: query } = address
+  const { searchParams: query } = page.address()
   const { entry, unresolved } = initialClass(config, classes, query, {
     name: session.get(NAME_KEY) ?? '',
     id: session.get(ID_KEY) ?? '',
   })
   const selected = signal<HomeClassEntry | undefined>(entry)
 
-  function remember({ name, id }: HomeClassEntry): boolean {
+  function remember({ name, id }: HomeClassEntry): void {
     try {
       session.set(NAME_KEY, name)
       session.set(ID_KEY, id)
-      return true
+      forgetLink()
     } catch {
       // The next page then begins with another class, and shows which.
-      return false
     }
   }
 
-  if (entry && (query.has('c') || query.has('cid')) && remember(entry)) {
-    // Whoever comes back here wants the class that was chosen last, and not the one that a link once named.
-    query.delete('c')
-    query.delete('cid')
+  /** Whoever comes back here wants the class that was chosen last, and not the one that a link once named. */
+  function forgetLink(): void {
+    const address = page.address()
+    if (!namesClass(address.searchParams)) return
+    address.searchParams.delete('c')
+    address.searchParams.delete('cid')
     page.rewriteAddress(address.href)
   }
+
+  if (entry && namesClass(query)) remember(entry)
   return {
     classes,
     selected,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
 import type { HomeContext } from './home-context.ts'
+import { clockTime } from './local-time.ts'
 
 export interface DayClock {
   /** Such as 2026-09-07. */
@@ -11,9 +12,7 @@ export interface DayClock {
 const TICK_MS = 30_000
 
 export function readClock({ env, hub }: Pick<HomeContext, 'env' | 'hub'>): DayClock {
-  const now = new Date(env.clock.now())
-  const two = (value: number) => String(value).padStart(2, '0')
-  return { date: hub.localDate(), clock: `${two(now.getHours())}:${two(now.getMinutes())}` }
+  return { date: hub.localDate(), clock: clockTime(new Date(env.clock.now())) }
 }
 
 /** The minute that the workbench shows its lessons for. With the day, yesterday's entered lesson is over. */

@@ -28,6 +28,7 @@ const asked = firstPanel(page.address().searchParams, session.get('pe-m-tab'))
 const startup: Startup = { shell: Math.round(env.clock.monotonic()), retries: 0 }
 
 const scroller: Scroller = {
+  isDrawn: () => !document.querySelector('[data-panel]:not([hidden]) > .m-wait'),
   offset: () => window.scrollY,
   scrollTo: (offset) => window.scrollTo(0, offset),
   onScroll(listener) {

@@ -1,6 +1,7 @@
 import type { HubConfig, StudentRow } from '../hub/records.ts'
 import { rowsOf, textOf } from '../shell/schedule-days.ts'
 import type { HomeClassEntry } from './home-context.ts'
+import { momentOf } from './local-time.ts'
 
 type Reference = Pick<HomeClassEntry, 'id' | 'name'>
 
@@ -45,6 +46,9 @@ export function findHomeClass(
   return config.__local || isConfirmed(config, entry, id === '') ? entry : undefined
 }
 
+/** Whether an address asks for a class, be it for none. */
+export const namesClass = (query: URLSearchParams): boolean => query.has('c') || query.has('cid')
+
 /** The class that the address names, else the one that the teacher had last, else the first. */
 export function initialClass(
   config: HubConfig,
@@ -53,7 +57,7 @@ export function initialClass(
   remembered: Reference,
 ): InitialClass {
   const find = (reference: Reference) => findHomeClass(config, entries, reference)
-  if (query.has('c') || query.has('cid')) {
+  if (namesClass(query)) {
     const name = query.get('c') ?? ''
     const id = query.get('cid') || (name === remembered.name ? remembered.id : '')
     return { entry: find({ name, id }), unresolved: '' }
@@ -82,8 +86,7 @@ export function isUnassigned(
 /** When the computer last put its roster together, such as 03-09 14:05. */
 export function mirrorTime(value: unknown): string {
   const text = textOf(value)
-  const [, date, time] = /\d{4}-(\d\d-\d\d)T(\d\d:\d\d)/.exec(text) ?? []
-  return date && time ? `${date} ${time}` : text || '尚未镜像'
+  return momentOf(text)?.slice('2026-'.length) ?? (text || '尚未镜像')
 }
 
 function isShared(name: string, entries: readonly HomeClassEntry[]): boolean {

@@ -12,6 +12,7 @@ import { currentOf, nextOf } from '../shell/schedule-now.ts'
 import { minutes } from '../shell/schedule-times.ts'
 import type { UnitPlanState } from '../shell/schedule-units.ts'
 import { unitOf } from './lesson-class.ts'
+import { momentOf } from './local-time.ts'
 
 export interface LessonRow {
   lesson: EffectiveLesson
@@ -102,7 +103,7 @@ function exceptionRow({ lesson, type, toDate, updatedAt }: DayException): Except
     note: joined([
       `第${lesson.period || '—'}节`,
       state,
-      updatedAt && `调整记录 ${updatedAt.slice(0, 16).replace('T', ' ')}`,
+      updatedAt && `调整记录 ${momentOf(updatedAt) ?? updatedAt}`,
     ]),
     state,
   }

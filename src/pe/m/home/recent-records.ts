@@ -2,6 +2,7 @@ import type { RecordState } from '../../../kit/ui/score-row.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { BusinessReceipt, LogEntry } from '../hub/records.ts'
 import { recordPage } from '../shell/todo-flow.ts'
+import { clockTime } from './local-time.ts'
 
 const SHOWN = 8
 
@@ -66,6 +67,5 @@ function standing(
 function timeOf(at: string, { localDate }: Hub): string {
   const time = new Date(at)
   if (Number.isNaN(time.getTime())) return '时间待核对'
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${localDate(at)} ${two(time.getHours())}:${two(time.getMinutes())}`
+  return `${localDate(at)} ${clockTime(time)}`
 }

@@ -50,7 +50,7 @@ const config = {
     lesson('l4', '15:00', '15:40', { weekday: 2 }),
   ],
   scheduleOverrides: [
-    { type: 'cancel', date: MONDAY, lesson_id: 'l3', created_at: '2026-09-06T20:15:00Z' },
+    { type: 'cancel', date: MONDAY, lesson_id: 'l3', created_at: new Date(2026, 8, 6, 20, 15).toISOString() },
     {
       type: 'move',
       date: '2026-09-08',

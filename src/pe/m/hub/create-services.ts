@@ -6,6 +6,7 @@ import { createConfigReader } from './config/config-reader.ts'
 import { createEpochs } from './epochs.ts'
 import { createHubBus } from './hub-bus.ts'
 import type { HubServices, StatePill } from './hub-services.ts'
+import { lateDelivery } from './late-services.ts'
 import { later } from './later.ts'
 import { createComputerTrust } from './link/computer-trust.ts'
 import { createConnectionState } from './link/connection-state.ts'
@@ -17,10 +18,8 @@ import { createPairRecord } from './link/pair-record.ts'
 import { createStorageWitnesses } from './link/storage-witnesses.ts'
 import { createDigests } from './link/text-digest.ts'
 import { createActivityLog } from './outbox/activity-log.ts'
-import { createFlush } from './outbox/flush.ts'
 import { createOutboxStore, randomText } from './outbox/outbox-store.ts'
 import { createQueueLocks } from './outbox/queue-locks.ts'
-import { createReceiptRefresh } from './outbox/receipt-refresh.ts'
 import { createReceiptStore } from './outbox/receipt-store.ts'
 import { createRecordContexts } from './outbox/record-context.ts'
 import { createScoreChanges } from './outbox/score-changes.ts'
@@ -71,12 +70,11 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   })
   hub.outbox = createOutboxStore(env, hub)
   hub.receipts = createReceiptStore(env, hub)
-  hub.refresh = createReceiptRefresh(env, hub)
   hub.contexts = createRecordContexts(hub)
   hub.transfers = createTransferMarks(env, hub)
   hub.changes = createScoreChanges(hub)
   hub.submission = createSubmission(env, hub)
-  hub.flush = createFlush(env, hub)
+  Object.assign(hub, lateDelivery(env, hub))
   hub.log = createActivityLog(env, hub)
   return hub
 }

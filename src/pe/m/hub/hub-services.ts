@@ -371,7 +371,7 @@ export interface ReceiptStore {
 export interface ReceiptRefresh {
   refresh(qids: readonly string[]): Promise<ReceiptRow[]>
   refreshKnown(): Promise<ReceiptRow[]>
-  /** Whether the computer has a record under this number; fails when it can't be asked. */
+  /** Whether the computer has a record under this number and has not refused it; fails when it doesn't say. */
   knownThere(qid: string): Promise<boolean>
   /** How many unreadable receipts the last background refresh skipped for the current teacher and computer. */
   invalidCount(): number
@@ -395,7 +395,7 @@ export interface Flush {
   /** Sends what waits and tells how many records the computer took; never fails. */
   flushQueue(): Promise<number>
   /** Whether the record may be posted by itself now, overtaking nothing. */
-  mayGoNow(item: QueueItem): boolean
+  mayGoNow(item: QueueItem): Promise<boolean>
 }
 
 /** Records that take something back. */

@@ -43,11 +43,15 @@ export function openDraft<State>(
   const key = drafts.key(kind, id, scope)
   const found = drafts.read(kind, id, scope)
   const restored = found === null ? undefined : form.read(found)
-  const movedAside = found !== null && restored === undefined
-  if (movedAside) putAside(drafts, form, found, clock.now())
+  const movedAside = restored === undefined && local.get(key) !== null
+  if (movedAside) {
+    if (found !== null) putAside(drafts, form, found, clock.now())
+    // A text that nobody can read is kept by the clearing itself.
+    drafts.clear(kind, id, scope)
+  }
 
   let known = local.get(key)
-  let before: unknown = found
+  let before: unknown = movedAside ? null : found
   const now = signal(restored ?? form.fresh)
   const trouble = signal('')
 

@@ -1,9 +1,10 @@
 import { Icon } from '../../../kit/ui/icon.tsx'
+import type { MHub } from '../hub/mhub-api.ts'
 import { DOW_CN, weekdayOf } from '../shell/schedule-times.ts'
 import type { RollCallSession } from './session.ts'
 
 /** The day that the roll call is for; its words open the phone's own calendar. */
-export function CallDate({ session, today }: { session: RollCallSession; today: string }) {
+export function CallDate({ session, hub }: { session: RollCallSession; hub: Pick<MHub, 'localDate'> }) {
   const date = session.date.value
   const [, month, day] = date.split('-').map(Number)
   return (
@@ -14,7 +15,7 @@ export function CallDate({ session, today }: { session: RollCallSession; today: 
         type="date"
         aria-label="点名日期"
         value={date}
-        max={today}
+        max={hub.localDate()}
         onChange={({ currentTarget }) => {
           session.chooseDate(currentTarget.value)
           currentTarget.value = session.date.peek()

@@ -1,3 +1,4 @@
+import type { LessonContext } from '../shell/lesson-resolution.ts'
 import type { Away, Mark, Marks, Pupil } from './marks.ts'
 import { NO_MARKS } from './marks.ts'
 import type { SentRollCall } from './message.ts'
@@ -51,6 +52,11 @@ export function draftOf({ date, marks, submission }: RollCall, pupils: readonly 
   }
 }
 
+/** Names the draft of a class, or of one of its lessons. `key` is the roster's. */
+export function draftIdOf(key: string, lesson?: LessonContext): string {
+  return `rollcall:${key}${lesson ? `:lesson:${lesson.date}:${lesson.lessonIdentity}` : ''}`
+}
+
 /** Reads a stored draft for the present list of students; nothing when it is none. */
 export function restore(stored: unknown, pupils: readonly Pupil[]): Restored | undefined {
   const draft = record(stored)
@@ -98,7 +104,7 @@ export function noticeOf(found: Restored | undefined, movedAside: boolean, today
   const { call, rosterChanged, dropped } = found
   const { date, marks } = call
   const notices = []
-  if (date !== today && marks.size > 0) notices.push(unsentNotice(date))
+  if (date !== today) notices.push(unsentNotice(date))
   if (rosterChanged && marks.size + dropped > 0) {
     const gone = dropped > 0 ? `；${dropped} 人已不在名单，标记没有带过来` : ''
     notices.push(`名单已变化，仍在名单里的学生的标记已保留，请核对${gone}`)

@@ -92,7 +92,9 @@ export function followEarlierCalls(deps: Deps): EarlierCalls {
       const number = handOver.number()
       const payload = { ...call.payload, submission_id: number.qid }
       const again = { ...call, ...number, payload, notEnqueued: false }
-      if (keep([...without(call), again])) give(again)
+      if (!keep([...without(call), again])) return
+      ledger.forget(call)
+      give(again)
       settle()
     },
     drop(call) {

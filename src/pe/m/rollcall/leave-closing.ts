@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText } from '../hub/hub-error.ts'
+import { errorFlags, errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { ClassRoster } from '../recording/class-roster.ts'
 import type { HandOver } from '../recording/hand-over.ts'
@@ -124,7 +124,8 @@ export function createLeaveClosing(deps: Deps): LeaveClosing {
       try {
         await close(lid)
       } catch (error) {
-        if (!(error instanceof PageEnded)) say('bad', `销假未保存：${errorText(error)}`)
+        const trouble = errorFlags(error).notEnqueued ? '销假未保存' : '销假未提交'
+        if (!(error instanceof PageEnded)) say('bad', `${trouble}：${errorText(error)}`)
       } finally {
         closing = false
         paint()

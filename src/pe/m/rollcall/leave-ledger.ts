@@ -36,6 +36,8 @@ export interface LeaveLedger {
   read(): LeaveEntry[]
   /** Notes the leaves of a roll call, each once however often it is called. */
   record(sent: SentRollCall): void
+  /** Takes them out again, if it can: the computer refused the roll call, and the next one brings its own. */
+  forget(refused: SentRollCall): void
   find(lid: string): LeaveEntry | undefined
   replace(entry: LeaveEntry): void
 }
@@ -61,6 +63,15 @@ export function createLeaveLedger({ local }: Pick<Env, 'local'>, hub: Pick<MHub,
       const known = new Set(entries.map(({ lid }) => lid))
       const fresh = rows.filter(({ lid }) => !known.has(lid))
       if (fresh.length > 0) write([...entries, ...fresh])
+    },
+    forget({ qid }) {
+      try {
+        const entries = read()
+        const left = entries.filter((entry) => entry.rollcall_qid !== qid || isClosed(entry))
+        if (left.length < entries.length) write(left)
+      } catch {
+        // A leave that stands in the list twice is all that comes of it.
+      }
     },
     find: (lid) => read().find((entry) => entry.lid === lid),
     replace: (entry) => write(read().map((old) => (old.lid === entry.lid ? entry : old))),

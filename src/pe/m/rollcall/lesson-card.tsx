@@ -4,6 +4,7 @@ import { Notice } from '../../../kit/ui/notice.tsx'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
 import { makeupOf } from './marks.ts'
 import type { RollCallSession } from './session.ts'
+import { lessonText } from './standing.ts'
 
 const PAGES = [
   { page: 'class', label: '去随堂测试' },
@@ -19,14 +20,6 @@ export function LessonCard({ session }: { session: RollCallSession }) {
   const marks = session.marks.value
   const phase = session.phase.value
   const makeup = makeupOf(marks, session.pupils).map(({ pupil, kind }) => `${pupil.name}（${kind}）`)
-  const stands =
-    phase === 'confirmed'
-      ? marks.size === 0
-        ? '本节已确认全到。'
-        : '本节点名已由电脑确认。'
-      : phase === 'marking' || phase === 'legacy'
-        ? '本节尚未提交点名；默认到齐只是待确认名单。'
-        : '点名已发出，待电脑按原请求确认。'
   // While the class is called its list comes first; what comes next is of use afterwards.
   return (
     <details class="m-fold" open={phase !== 'marking'}>
@@ -35,7 +28,7 @@ export function LessonCard({ session }: { session: RollCallSession }) {
         <Icon name="expand_more" />
       </summary>
       <p>
-        {stands}
+        {lessonText(phase, session.confirmed.value?.allPresent)}
         {makeup.length > 0 && ` 请核对补测：${makeup.join('、')}。未测不记零分。`}
       </p>
       <div class="rollcall-next">

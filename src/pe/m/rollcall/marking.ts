@@ -24,8 +24,11 @@ export interface Marking {
   tap(pupil: Pupil): void
   hold(pupil: Pupil): Promise<void>
   makePresent(pupil: Pupil): void
-  /** The student was picked by a dictated or typed name, perhaps with a word on why they are away. */
-  pick(pupil: Pupil, word: LeaveWord | undefined): void
+  /**
+   * The student was picked by a dictated or typed name, perhaps with a word on why they are away. That word counts
+   * only beside a name that is `certain`.
+   */
+  pick(pupil: Pupil, word: LeaveWord | undefined, certain: boolean): void
   confirmLeave(kind: '请假' | '见习', reason: string, returnDate: string): void
   closePanel(): void
   reset(): void
@@ -53,10 +56,13 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
   const panel = signal<LeavePanelAt | undefined>(undefined)
   const typed = signal('')
 
-  const change = (next: Partial<RollCall>): boolean => {
+  const change = (part: Partial<RollCall>): boolean => {
     if (!open()) return false
     deps.hush()
-    if (work.change({ ...work.now.peek(), ...next })) return true
+    const next = { ...work.now.peek(), ...part }
+    // A draft of a day on which everybody is present would bring that day's date along to the next one.
+    const isFresh = next.marks.size === 0 && !next.submission && next.date === (lessonDate ?? hub.localDate())
+    if (isFresh ? work.finish(next) : work.change(next)) return true
     const elsewhere = work.trouble.peek() === CHANGED_ELSEWHERE
     if (elsewhere) say('bad', `点名${CHANGED_ELSEWHERE}`, { action: deps.reload })
     else say('bad', '点名草稿保存失败，请勿关闭页面')
@@ -102,10 +108,11 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
       if (picked === 'watch') openPanel(pupil, '见习')
       if (picked === 'leave') openPanel(pupil, '请假')
     },
-    pick(pupil, word) {
+    pick(pupil, word, certain) {
       typed.value = ''
       const mark = markFor(word)
       if (!mark) makePresent(pupil)
+      else if (!certain) say('warn', `请假需说「姓名+${word}」，例如「李丽${word}」`)
       else if (set(pupil, mark)) say('ok', `${pupil.name} 已记${word}（点Ta可补原因/返校日期）`)
     },
     confirmLeave(kind, reason, returnDate) {

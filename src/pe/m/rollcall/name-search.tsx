@@ -8,13 +8,20 @@ import type { RollCallSession } from './session.ts'
 
 const MOST_CANDIDATES = 6
 const SURE = 88
+/** Less than this is a guess at what was heard. */
+const CERTAIN = 70
 
 /** Finds a student by a typed or dictated name; what is said after it becomes the mark. */
 export function NameSearch({ session }: { session: RollCallSession }) {
-  const [hint, setHint] = useState('搜索学生姓名')
+  // What was typed before the table came is looked for once more when it is there.
+  const [table, setTable] = useState<'coming' | 'here' | 'missing'>('coming')
   useEffect(() => {
-    PE_PINYIN.load().catch(() => setHint('拼音库加载失败，仅支持整名精确匹配'))
+    PE_PINYIN.load().then(
+      () => setTable('here'),
+      () => setTable('missing'),
+    )
   }, [])
+  const hint = table === 'missing' ? '拼音库加载失败，仅支持整名精确匹配' : '搜索学生姓名'
 
   const text = session.typed.value
   const search = (next: string) => {
@@ -22,7 +29,8 @@ export function NameSearch({ session }: { session: RollCallSession }) {
   }
   const { name, word } = readSpoken(text)
   const rows = session.pupils.map((pupil) => ({ ...pupil, refKey: pupil.key }))
-  const hits = text && PE_PINYIN.match(name, rows)
+  const hits = text ? PE_PINYIN.match(name, rows) : []
+  const certain = (hits[0]?.score ?? 0) >= CERTAIN
   return (
     <div class="rollcall-names m-grow">
       <SearchBox label="语音或手输学生姓名" hint={hint} value={text} onSearch={search}>
@@ -34,13 +42,17 @@ export function NameSearch({ session }: { session: RollCallSession }) {
           <Icon name="mic" />
         </button>
       </SearchBox>
-      {hits && hits.length > 0 && (
+      {hits.length > 0 && (
         <div class="rollcall-hits">
           <p class="m-muted" role="status">
             匹配到 {hits.length} 人，点选候选确认{word ?? '到齐'}
           </p>
           {hits.slice(0, MOST_CANDIDATES).map(({ student, score, way }) => (
-            <Chip key={student.refKey} chosen={score >= SURE} onPress={() => session.pick(student, word)}>
+            <Chip
+              key={student.refKey}
+              chosen={score >= SURE}
+              onPress={() => session.pick(student, word, certain)}
+            >
               {student.name}（{way} {score}）
             </Chip>
           ))}

@@ -8,6 +8,8 @@ import { PageFrame } from '../recording/start-page.tsx'
 import { ClassRefusal } from '../score-entry/class-refusal.tsx'
 import { pageLink } from '../score-entry/page-link.ts'
 import type { ClassScope } from '../score-entry/pe-class-scope-resolve.ts'
+import { MFORM } from '../shell/form-drafts.ts'
+import { draftIdOf } from './draft.ts'
 
 interface Props {
   config: HubConfig
@@ -37,12 +39,14 @@ function Refusal({ config, opened, hub, address }: Props) {
       <ClassRefusal {...{ config, current, scope, token }} page="rollcall" label="点名签到" verb="点名" />
     )
   }
+  const kept = MFORM.read('rollcall', draftIdOf(opened.roster.key)) !== null
   return (
     <BlockedState
       title="当前名单 0 人"
       message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
       icon="groups"
     >
+      {kept && <p>检测到旧名单点名草稿，名单已变化，已保留但未套用</p>}
       <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
       <Button look="ghost" href={pageLink('connection', { t: token })}>
         连接电脑

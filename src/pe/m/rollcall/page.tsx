@@ -33,13 +33,7 @@ export interface PageProps {
 
 export function RollCallPage({ session, roster, hub, address }: PageProps) {
   const token = hub.navigationToken()
-  const { searchParams } = address
-  const place = {
-    c: roster.className,
-    cid: roster.classId,
-    pcid: searchParams.get('pcid') ?? '',
-    t: token,
-  }
+  const { className: c, classId: cid, peClassId: pcid } = session.place
   const unassigned = unassignedNotice(roster)
   return (
     <PageFrame
@@ -54,7 +48,7 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
       {session.earlier && <EarlierTroubles earlier={session.earlier} />}
       <section class="m-block">
         <SectionHead title={roster.className || '未选择班级'}>
-          <CallDate session={session} today={hub.localDate()} />
+          <CallDate session={session} hub={hub} />
         </SectionHead>
         <Counts session={session} />
       </section>
@@ -64,7 +58,7 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
           <span class="on" aria-current="page">
             列表
           </span>
-          <a href={pageLink('queue', place)}>队列</a>
+          <a href={pageLink('queue', { c, cid, pcid, t: token })}>队列</a>
         </nav>
         <NameSearch session={session} />
       </div>

@@ -117,12 +117,18 @@ export function createSending(deps: Deps): Sending {
     else say('ok', '电脑已保存这次点名，可以点下一个班了')
   }
 
+  /** The marks stay, to be sent once more under a new number. */
+  const takeBack = (refused: SentRollCall) => {
+    if (!work.change({ ...work.now.peek(), submission: null })) return
+    ledger.forget(refused)
+    say('warn', REFUSED)
+  }
+
   const settle = () => {
     const sent = current()
     const now = sent && life.holds() ? verdict(sent) : undefined
     if (sent && now === 'committed') finish(sent)
-    // The marks stay, to be sent once more under a new number.
-    if (now === 'failed' && work.change({ ...work.now.peek(), submission: null })) say('warn', REFUSED)
+    if (sent && now === 'failed') takeBack(sent)
     return now === 'committed' || now === 'failed'
   }
 

@@ -6,9 +6,12 @@ import { openClass } from '../recording/class-opening.ts'
 import { openPage } from '../recording/page-life.ts'
 import { resolveScope } from '../score-entry/pe-class-scope-resolve.ts'
 import { createFormDrafts } from '../shell/form-drafts-store.ts'
+import type { RollCallDraft } from './draft.ts'
 import { createSession } from './session.ts'
 
 const ADDRESS = 'https://localhost/pe/m/rollcall.html?c=五年级3班&cid=c503'
+
+const DAY_MS = 86_400_000
 
 type World = ReturnType<typeof hubPhone>
 
@@ -80,16 +83,17 @@ test('a refused roll call is sent again with its marks, one that is on its way l
   computer.books = false
   const { session, pupil, away } = await openRollCall(world)
   session.tap(pupil(0))
+  session.pick(pupil(8), '病假', true)
   session.submit()
   await phone.clock.advance(2000)
   expect(session.phase.value).toBe('received')
   session.tap(pupil(1))
-  expect(away()).toEqual(['01 缺勤'])
+  expect(away()).toEqual(['01 缺勤', '09 请假'])
 
   const [first] = computer.inbox.records()
   computer.inbox.refuse(first?.qid ?? '', '学生不在名单')
   await phone.clock.advance(10_000)
-  expect([session.phase.value, away()]).toEqual(['marking', ['01 缺勤']])
+  expect([session.phase.value, away()]).toEqual(['marking', ['01 缺勤', '09 请假']])
   session.submit()
   await phone.clock.advance(2000)
   session.message.value?.action?.press()
@@ -101,6 +105,54 @@ test('a refused roll call is sent again with its marks, one that is on its way l
   expect(calls).toEqual([
     ['failed', 'stu-50301'],
     ['committed', 'stu-50301'],
+  ])
+  expect(session.leaves.rows.value?.map(({ entry }) => entry.student_uid)).toEqual(['stu-50309'])
+})
+
+test('an earlier day that the teacher chose stays, a day that has passed does not', async () => {
+  const world = await paired()
+  const { clock } = world.phone
+  const { tab, hub, session, pupil } = await openRollCall(world)
+  const [today, yesterday] = [0, 1].map((days) => hub.localDate(clock.now() - days * DAY_MS))
+  const comeBackAfter = async (days: number) => {
+    tab.hide()
+    await clock.advance(1000)
+    clock.setWall(clock.now() + days * DAY_MS)
+    tab.show()
+    await clock.advance(1000)
+  }
+
+  session.chooseDate(yesterday ?? '')
+  await comeBackAfter(0)
+  const again = await openRollCall(world)
+  expect([session.date.value, again.session.date.value]).toEqual([yesterday, yesterday])
+  expect(again.session.notice.value).toContain(`这是 ${yesterday} 没提交的点名`)
+
+  session.chooseDate(today ?? '')
+  session.tap(pupil(0))
+  session.makePresent(pupil(0))
+  await comeBackAfter(1)
+  expect(session.date.value).toBe(hub.localDate())
+  expect((await openRollCall(world)).session.notice.value).toBe('')
+})
+
+test("a lesson's roll call that never got away is sent although its page does not open again", async () => {
+  const world = await paired()
+  const { phone, computer } = world
+  const { env, hub, session, pupil } = await openRollCall(world)
+  const drafts = createFormDrafts(env, hub)
+  session.tap(pupil(3))
+  session.submit()
+  const draft = drafts.read<RollCallDraft>('rollcall', 'rollcall:五年级3班')
+  const { payload } = draft?.submission ?? {}
+  const date = hub.localDate(phone.clock.now() - DAY_MS)
+  const submission = { ...draft?.submission, qid: 'q-lesson-1', payload: { ...payload, date } }
+  drafts.write('rollcall', `rollcall:五年级1班:lesson:${date}:["l1"]`, { ...draft, date, submission })
+  await openRollCall(world)
+  await phone.clock.advance(30_000)
+  expect(computer.inbox.records().map(({ qid, data }) => [qid, data['date']])).toContainEqual([
+    'q-lesson-1',
+    date,
   ])
 })
 

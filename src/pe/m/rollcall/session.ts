@@ -8,9 +8,8 @@ import { createHandOver } from '../recording/hand-over.ts'
 import { createMessages, type Message } from '../recording/messages.ts'
 import type { PageLife } from '../recording/page-life.ts'
 import { createReceiptChecks } from '../recording/receipt-checks.ts'
-import { clearSettledDrafts } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
-import { draftOf, noticeOf, type Restored, type RollCall, restore, unsentNotice } from './draft.ts'
+import { draftIdOf, draftOf, noticeOf, type Restored, type RollCall, restore, unsentNotice } from './draft.ts'
 import { type EarlierCalls, followEarlierCalls } from './earlier-calls.ts'
 import { createLeaveClosing, type LeaveClosing } from './leave-closing.ts'
 import { createLeaveLedger } from './leave-ledger.ts'
@@ -21,6 +20,7 @@ import { type Marks, NO_MARKS, type Pupil, pupilOf } from './marks.ts'
 import { identityFault, logEntry, rollCallMessage, type SentRollCall } from './message.ts'
 import { createSending } from './sending.ts'
 import { type Phase, standing } from './standing.ts'
+import { tidyCalls } from './tidy.ts'
 
 /** One class being called. Signals are what the screen shows, functions what a tap does. */
 export interface RollCallSession extends Marking {
@@ -35,7 +35,10 @@ export interface RollCallSession extends Marking {
   readonly message: ReadonlySignal<Message | undefined>
   /** What came of an earlier visit. */
   readonly notice: ReadonlySignal<string>
+  readonly place: { className: string; classId: string; peClassId: string }
   readonly lesson: PageLesson
+  /** The lesson's roll call, once the computer has it in its books. */
+  readonly confirmed: ReadonlySignal<ConfirmedCall | undefined>
   /** Missing on a lesson's page: a lesson has one roll call. */
   readonly earlier: EarlierCalls | undefined
   readonly leaves: LeaveClosing
@@ -78,12 +81,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   /** Opened for a lesson that does not take place as it did. */
   const lostLesson = !opened.lesson.ok && !opened.lesson.absent
 
-  const classDraft = `rollcall:${key}`
-  const draft = {
-    kind: 'rollcall',
-    id: context ? `${classDraft}:lesson:${context.date}:${context.lessonIdentity}` : classDraft,
-    scope: life.binding.formScope,
-  }
+  const draft = { kind: 'rollcall', id: draftIdOf(key, context), scope: life.binding.formScope }
   const fresh = (): RollCall => ({
     date: context?.date ?? hub.localDate(),
     marks: NO_MARKS,
@@ -95,8 +93,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     fresh: fresh(),
     read(stored) {
       found = restore(stored, pupils)
-      // A roll call without a mark is none: it would only bring yesterday's date along.
-      return found && (found.call.submission || found.call.marks.size > 0 ? found.call : fresh())
+      return found?.call
     },
     write: (call) => draftOf(call, pupils),
   })
@@ -105,6 +102,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   const confirmed = signal<ConfirmedCall | undefined>(context && readConfirmed(env, hub, context))
   const stale = signal('')
   let freshSince = Number.NEGATIVE_INFINITY
+  let lastSeen = hub.localDate()
 
   const handOver = createHandOver(env, { hub, life })
   const ledger = createLeaveLedger(env, hub)
@@ -126,7 +124,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     ? undefined
     : followEarlierCalls({
         ...{ env, drafts, life, handOver, ledger },
-        id: classDraft,
+        id: draft.id,
         verdict: sending.verdict,
       })
   const leaves = createLeaveClosing({
@@ -175,18 +173,23 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   const callAgain = () => {
     const { submission } = work.now.peek()
     if (!submission || !earlier || !life.holds()) return
-    if (!earlier.take(submission) || !work.finish(fresh())) return
+    if (!earlier.take(submission) || !work.finish(fresh())) {
+      say('bad', '手机存储不可用，暂时不能再点名；这次点名还在')
+      return
+    }
     notice.value = ''
     hush()
   }
   /** What the teacher returns to on another day is that day's roll call, whatever became of the last one. */
   const turnPage = () => {
+    if (context || !life.holds()) return
     const { date, marks, submission } = work.now.peek()
-    const today = hub.localDate()
-    if (context || date === today || !life.holds()) return
-    if (submission && hub.localDate(submission.at) !== today) callAgain()
-    else if (phase.peek() === 'marking') {
-      if (marks.size === 0) work.finish(fresh())
+    const [before, today] = [lastSeen, hub.localDate()]
+    lastSeen = today
+    if (submission) {
+      if (hub.localDate(submission.at) !== today) callAgain()
+    } else if (before !== today && date !== today && phase.peek() === 'marking') {
+      if (marks.size === 0 && date === before) work.finish(fresh())
       else notice.value = unsentNotice(date)
     }
   }
@@ -195,10 +198,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     if (!life.holds()) return
     leaves.resume()
     checks.ask().catch(() => undefined)
-    clearSettledDrafts(env, drafts, { ...draft, except: draft.id }, (stored) => {
-      const call = restore(stored, [])?.call.submission
-      return !!call && call.payload.date < hub.localDate() && sending.verdict(call) === 'committed'
-    })
+    tidyCalls({ env, drafts, handOver, ledger, verdict: sending.verdict }, draft, hub.localDate())
   }
 
   effect(() => {
@@ -236,7 +236,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
 
   return {
     ...marking,
-    ...{ pupils, phase, notice, lesson, earlier, leaves },
+    ...{ pupils, place, phase, notice, lesson, confirmed, earlier, leaves },
     busy: sending.busy,
     news: checks.news,
     marks: computed(() => confirmed.value?.marks ?? work.now.value.marks),

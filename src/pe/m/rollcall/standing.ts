@@ -59,10 +59,29 @@ export function phaseText(phase: Phase): string {
     case 'marking':
     case 'legacy':
       return '待提交 · 默认到齐，尚未确认'
-    case 'received':
-      return '已发出 · 待电脑确认'
-    default:
+    case 'unsent':
+    case 'local':
+    case 'queued':
       return '已存手机 · 待电脑确认'
+    default:
+      return '已发出 · 待电脑确认'
+  }
+}
+
+/** How a lesson's roll call stands. */
+export function lessonText(phase: Phase, allPresent = false): string {
+  switch (phase) {
+    case 'confirmed':
+      return allPresent ? '本节已确认全到。' : '本节点名已由电脑确认。'
+    case 'marking':
+    case 'legacy':
+      return '本节尚未提交点名；默认到齐只是待确认名单。'
+    case 'unsent':
+    case 'local':
+    case 'queued':
+      return '点名已存手机，待电脑按原请求确认。'
+    default:
+      return '点名已发出，待电脑按原请求确认。'
   }
 }
 

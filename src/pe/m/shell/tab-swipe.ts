@@ -20,7 +20,8 @@ interface Swipe {
   shift: number
 }
 
-const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
+const TYPING =
+  'input:not([type="checkbox"], [type="radio"]), textarea, select, [contenteditable]:not([contenteditable="false"])'
 /** Where a finger has something else in mind. Any element can say so with `data-no-swipe`. */
 const OWN_TOUCH = `${TYPING}, label, summary, [role="slider"], .m-rail, [data-no-swipe]`
 

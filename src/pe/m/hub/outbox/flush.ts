@@ -71,10 +71,8 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
         sent += await noteTaken(part, operation)
         refusals = 0
       } catch (error) {
-        if (!isRefusal(error)) {
-          if (sent > 0) return sent
-          throw error
-        }
+        if (sent > 0 && errorFlags(error).unreachable) return sent
+        if (!isRefusal(error)) throw error
         const half = Math.ceil(part.length / 2)
         if (part.length > 1) parts.unshift(part.slice(0, half), part.slice(half))
         else {
@@ -121,7 +119,7 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
   }
 
   return {
-    mayGoNow(item) {
+    async mayGoNow(item) {
       const sameType = (one: QueueItem) => one.type === item.type && one.destination === item.destination
       const overtakes = hub.outbox.waiting().some((one) => sameType(one) && one.qid !== item.qid)
       return !overtakes && orderNow(sameType).send.some(({ qid }) => qid === item.qid)

@@ -127,10 +127,13 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     sending.item = stored
     const item = stored
     const movedText = '电脑连接已切换，记录保留在原电脑的待传队列'
+    const phoneOnly = item.destination === 'local'
+    const stays = phoneOnly || sending.localFirst || hub.connection.now().mode === 'local'
+    const goesNow = !stays && (await hub.flush.mayGoNow(item))
     await hub.epochs.confirm(operation)
     requireUnchanged(sending, SCOPE_CHANGED, movedText)
-    if (item.destination === 'local') return kept(sending)
-    if (sending.localFirst || hub.connection.now().mode === 'local' || !hub.flush.mayGoNow(item)) {
+    if (phoneOnly) return kept(sending)
+    if (!goesNow) {
       env.clock.after(0, () => void hub.flush.flushQueue())
       return kept(sending)
     }

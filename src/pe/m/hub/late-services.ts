@@ -1,0 +1,39 @@
+import type { Env } from '../../../kit/env/env.ts'
+import type { HubServices, ReceiptRefresh } from './hub-services.ts'
+import { later } from './later.ts'
+
+/** A record is safe on the phone by then: whoever has entered it does not wait for code as well. */
+const LONGEST_LOAD_MS = 1000
+
+/**
+ * Sending records and asking after them. Every page does so as soon as it is drawn, and the code comes then:
+ * without the computer it could do nothing, and with the computer it can be fetched.
+ */
+export function lateDelivery(env: Env, hub: HubServices): Pick<HubServices, 'flush' | 'refresh'> {
+  const load = () => import('./outbox/delivery.ts')
+  const flush = later(async () => (await load()).createFlush(env, hub), 'flushQueue', 'mayGoNow')
+  let asking: ReceiptRefresh | undefined
+  const refresh = later(
+    async () => {
+      asking = (await load()).createReceiptRefresh(env, hub)
+      return asking
+    },
+    'refresh',
+    'refreshKnown',
+    'knownThere',
+  )
+  return {
+    flush: {
+      flushQueue: () => flush.flushQueue().catch(() => 0),
+      mayGoNow: (item) =>
+        new Promise((resolve) => {
+          const stop = env.clock.after(LONGEST_LOAD_MS, () => resolve(false))
+          flush
+            .mayGoNow(item)
+            .then(resolve, () => resolve(false))
+            .finally(stop)
+        }),
+    },
+    refresh: { ...refresh, invalidCount: () => asking?.invalidCount() ?? 0 },
+  }
+}

@@ -1,0 +1,3 @@
+/** The way of records to the computer and of its receipts back, fetched as one. */
+export { createFlush } from './flush.ts'
+export { createReceiptRefresh } from './receipt-refresh.ts'
