@@ -6,13 +6,10 @@ import { createConfigReader } from './config/config-reader.ts'
 import { createEpochs } from './epochs.ts'
 import { createHubBus } from './hub-bus.ts'
 import type { HubServices, StatePill } from './hub-services.ts'
-import { lateDelivery } from './late-services.ts'
+import { lateDelivery, lateLink } from './late-services.ts'
 import { later } from './later.ts'
-import { createComputerTrust } from './link/computer-trust.ts'
 import { createConnectionState } from './link/connection-state.ts'
-import { createDeviceProofs } from './link/device-proofs.ts'
 import { createDiscovery } from './link/discovery.ts'
-import { createHelloProbe } from './link/hello-probe.ts'
 import { createHubTransport } from './link/hub-transport.ts'
 import { createPairRecord } from './link/pair-record.ts'
 import { createStorageWitnesses } from './link/storage-witnesses.ts'
@@ -48,11 +45,9 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.account = createAccountGate(env, hub)
   hub.pairs = createPairRecord(env, hub)
   hub.digests = createDigests(env)
-  hub.proofs = createDeviceProofs(env)
-  hub.hello = createHelloProbe(env, hub)
-  hub.trust = createComputerTrust(env, hub)
+  Object.assign(hub, lateLink(env, hub))
   hub.witnesses = createStorageWitnesses(env, hub)
-  hub.transport = createHubTransport(env, hub)
+  hub.transport = createHubTransport(hub)
   hub.connection = createConnectionState(env, hub)
   hub.pill = pill(hub)
   hub.config = createConfigReader(env, hub, createConfigCache(env, hub))

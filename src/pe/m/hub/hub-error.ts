@@ -29,6 +29,9 @@ export interface HubErrorFlags {
   code?: string
 }
 
+export const UNREACHABLE =
+  '暂时连不上教学电脑。请确认手机和电脑连接同一网络，并在电脑开启“手机登记”。原有记录仍保存在本机。'
+
 /** A failure with a message for the teacher and, as members of its own, flags for the program. */
 export class HubError extends Error {
   override readonly name = 'HubError'

@@ -40,7 +40,7 @@ export interface HubServices {
   account: AccountGate
   pairs: PairRecord
   digests: Digests
-  proofs: DeviceProofs
+  requests: Requests
   transport: HubTransport
   trust: ComputerTrust
   hello: HelloProbe
@@ -160,6 +160,23 @@ export interface HubRequest {
   body?: string
   /** Called when nothing stands between the request and the network any more; what it throws stops the request. */
   onLeaving?: () => void
+}
+
+/** One request to a computer through the app's client. */
+export interface ComputerCall {
+  computer: PairCandidate
+  path: string
+  options: HubRequest
+  headers: Record<string, string>
+  /** Fails when account or pairing are no longer those that the request began with. */
+  stillTheSame(): Promise<void>
+}
+
+/** The bare requests, without a look at who may ask. */
+export interface Requests {
+  throughApp(call: ComputerCall): Promise<unknown>
+  /** Asks whoever served the page. */
+  ownOrigin(path: string, options: HubRequest): Promise<unknown>
 }
 
 export interface HubTransport {

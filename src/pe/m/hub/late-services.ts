@@ -5,6 +5,19 @@ import { later } from './later.ts'
 /** A record is safe on the phone by then: whoever has entered it does not wait for code as well. */
 const LONGEST_LOAD_MS = 1000
 
+/** Speaking with a computer. A page opens from what the phone has, and asks the computer once it is drawn. */
+export function lateLink(env: Env, hub: HubServices): Pick<HubServices, 'requests' | 'hello' | 'trust'> {
+  const link = later(
+    async () => (await import('./link/computer-link.ts')).createComputerLink(env, hub),
+    'throughApp',
+    'ownOrigin',
+    'probe',
+    'trustedOwner',
+    'verifyPairIdentity',
+  )
+  return { requests: link, hello: link, trust: link }
+}
+
 /**
  * Sending records and asking after them. Every page does so as soon as it is drawn, and the code comes then:
  * without the computer it could do nothing, and with the computer it can be fetched.

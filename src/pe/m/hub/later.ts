@@ -1,8 +1,10 @@
+import { HubError, UNREACHABLE } from './hub-error.ts'
+
 type LateMember = (...given: never[]) => Promise<unknown>
 
 /**
- * Members that most pages never call: their code comes with the first call. A load that fails is tried again
- * by the next one.
+ * Members whose code comes with the first call. Where it can't be fetched, whoever serves the page is out of
+ * reach: the call fails with that, and the next one tries again.
  */
 export function later<Name extends string, Members extends Record<Name, LateMember>>(
   load: () => Promise<Members>,
@@ -10,9 +12,9 @@ export function later<Name extends string, Members extends Record<Name, LateMemb
 ): Pick<Members, Name> {
   let loading: Promise<Members> | undefined
   const reach = () => {
-    loading ??= load().catch((error: unknown) => {
+    loading ??= load().catch(() => {
       loading = undefined
-      throw error
+      throw new HubError(UNREACHABLE, { unreachable: true })
     })
     return loading
   }

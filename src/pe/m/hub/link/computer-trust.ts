@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { ComputerTrust, HubServices } from '../hub-services.ts'
+import type { ComputerTrust, DeviceProofs, HubServices } from '../hub-services.ts'
 import type { ComputerIdentity, PairCandidate, TrustedOwner } from '../records.ts'
 import { sameComputer } from './computer-identity.ts'
 import { proofMessage } from './device-proofs.ts'
@@ -8,7 +8,7 @@ import { proofMessage } from './device-proofs.ts'
 const TRUSTED_OWNER = '/__pe/hub/trusted-owner'
 const LEGACY: TrustedOwner = { ticket: '', capabilities: {}, legacy: true }
 
-type Deps = Pick<HubServices, 'scope' | 'pairs' | 'transport' | 'proofs'>
+type Deps = Pick<HubServices, 'scope' | 'pairs' | 'transport'>
 
 interface OwnerReply {
   ok?: unknown
@@ -20,7 +20,7 @@ interface OwnerReply {
 }
 
 /** Asks a computer whose it is, and makes it prove that it holds its device key. */
-export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps): ComputerTrust {
+export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps, proofs: DeviceProofs): ComputerTrust {
   const requireScope = (scope: string, message: string) => {
     if (hub.scope.stored() !== scope) throw new HubError(message)
   }
@@ -63,10 +63,10 @@ export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps): Compute
       if (!identity) return
       const { version, algorithm, deviceId } = identity
       const known = version === 1 && algorithm === 'ECDSA-P256-SHA256-DER' && /^[0-9a-f-]{36}$/.test(deviceId)
-      if (!hub.proofs.canVerify() || !known) {
+      if (!proofs.canVerify() || !known) {
         throw new HubError('当前APP无法核验原电脑身份，请升级后配对；原件仍保留')
       }
-      const nonce = hub.proofs.nonce()
+      const nonce = proofs.nonce()
       const reply = ((await hub.transport.computerRequest(computer, `${TRUSTED_OWNER}?nonce=${nonce}`)) ??
         {}) as OwnerReply
       hub.pairs.verifyOwner(reply, scope)
@@ -80,16 +80,11 @@ export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps): Compute
         proof.algorithm === algorithm
       if (!answersUs) throw new HubError(changed)
       const message = proofMessage('lanyue/device-possession/v1', deviceId, nonce)
-      await hub.proofs.verifySignature(identity, proof.signature, message)
+      await proofs.verifySignature(identity, proof.signature, message)
       requireScope(scope, '电脑设备证明无效，请回原电脑核对；原件仍保留')
       computer.computerIdentity = identity
     },
   }
-}
-
-/** Whether the computer can do this: only the number 1 says so. */
-export function hasCapability(owner: TrustedOwner, name: string): boolean {
-  return Object.hasOwn(owner.capabilities, name) && owner.capabilities[name] === 1
 }
 
 function upgrade(message: string): HubError {

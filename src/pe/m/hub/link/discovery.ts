@@ -21,7 +21,6 @@ type Deps = Pick<
   | 'pairs'
   | 'bridge'
   | 'digests'
-  | 'proofs'
   | 'hello'
   | 'trust'
   | 'witnesses'
@@ -35,7 +34,7 @@ type Deps = Pick<
 >
 
 /** Looks for the paired computer at another address of the local network. It never makes a new pairing. */
-export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page'>, hub: Deps): Discovery {
+export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page' | 'random'>, hub: Deps): Discovery {
   const settings: DiscoverySettings = {
     concurrency: 32,
     probeTimeoutMs: 800,
@@ -81,7 +80,7 @@ export function createDiscovery(env: Pick<Env, 'app' | 'clock' | 'page'>, hub: D
     if (hub.scope.restrictedRole() || !saved) return 'not-paired'
     if (!hub.epochs.holds(hub.epochs.snapshot())) return 'pair-changing'
     if (computer && (computer.origin !== saved.origin || computer.token !== saved.token)) return 'not-saved'
-    if (!validIdentity(saved.computerIdentity) || !hub.proofs.canVerify()) return 'no-identity'
+    if (!validIdentity(saved.computerIdentity) || !env.random.bytes) return 'no-identity'
     const host = new URL(saved.origin).hostname
     return host === 'localhost' || host.startsWith('127.') ? 'loopback' : undefined
   }

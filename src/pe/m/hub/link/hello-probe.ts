@@ -1,19 +1,23 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { HelloProbe, HubServices } from '../hub-services.ts'
+import type { DeviceProofs, HelloProbe, HubServices } from '../hub-services.ts'
 import type { ComputerIdentity } from '../records.ts'
 import { identityKey } from './computer-identity.ts'
 import { proofMessage } from './device-proofs.ts'
 
 const HEX_64 = /^[0-9a-f]{64}$/
 
-type Deps = Pick<HubServices, 'digests' | 'proofs'>
+type Deps = Pick<HubServices, 'digests'>
 
 /** The first question to an address: it carries no token, and only the computer with the saved key can answer it. */
-export function createHelloProbe(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: Deps): HelloProbe {
+export function createHelloProbe(
+  env: Pick<Env, 'app' | 'fetch' | 'clock'>,
+  hub: Deps,
+  proofs: DeviceProofs,
+): HelloProbe {
   return {
     async probe(origin, identity, timeoutMs, pairToken) {
       try {
-        const nonce = hub.proofs.nonce()
+        const nonce = proofs.nonce()
         const query = `proof=1&n=${nonce}${pairToken === undefined ? '' : '&pair=1'}`
         const reply = readReply(await ask(env, `${origin}/__pe/hub/hello?${query}`, timeoutMs))
         if (!reply || !namesIdentity(reply, identity, nonce)) return false
@@ -21,12 +25,11 @@ export function createHelloProbe(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub:
         const hint = proofMessage('lanyue/hub-hello/v1', deviceId, publicKeySpki, nonce)
         if ((await hub.digests.text(hint)) !== reply.hint) return false
         const proven = proofMessage('lanyue/hub-hello-proof/v1', deviceId, nonce)
-        await hub.proofs.verifySignature(identity, reply.proof.signature, proven)
+        await proofs.verifySignature(identity, reply.proof.signature, proven)
         if (pairToken === undefined) return true
         const pairing = proofMessage('lanyue/hub-pair-proof/v1', identityKey(identity), nonce)
         return (
-          HEX_64.test(String(reply.pairProof)) &&
-          (await hub.proofs.hmac(pairToken, pairing)) === reply.pairProof
+          HEX_64.test(String(reply.pairProof)) && (await proofs.hmac(pairToken, pairing)) === reply.pairProof
         )
       } catch {
         return false

@@ -1,7 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, errorText, HubError, type HubErrorFlags } from '../hub-error.ts'
 import type { HubServices, Submission } from '../hub-services.ts'
-import { hasCapability } from '../link/computer-trust.ts'
+import { hasCapability } from '../link/capabilities.ts'
 import type { PairOperation, Payload, QueueItem, SubmitMeta, SubmitResult } from '../records.ts'
 import { readResubmission } from './resubmission.ts'
 

@@ -1,7 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorText, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
-import { hasCapability } from '../link/computer-trust.ts'
+import { hasCapability } from '../link/capabilities.ts'
 import type { MHub } from '../mhub-api.ts'
 import { inGroups } from '../outbox/receipt-refresh.ts'
 import type { PairCandidate, ReceiptRow } from '../records.ts'
