@@ -1,5 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
-import type { HubServices, ReceiptRefresh } from './hub-services.ts'
+import type { HelloProbe, HubServices, ReceiptRefresh } from './hub-services.ts'
 import { later } from './later.ts'
 
 /** A record is safe on the phone by then: whoever has entered it does not wait for code as well. */
@@ -15,7 +15,8 @@ export function lateLink(env: Env, hub: HubServices): Pick<HubServices, 'request
     'trustedOwner',
     'verifyPairIdentity',
   )
-  return { requests: link, hello: link, trust: link }
+  const probe: HelloProbe['probe'] = (...asked) => link.probe(...asked).catch(() => false)
+  return { requests: link, hello: { probe }, trust: link }
 }
 
 /**

@@ -174,7 +174,8 @@ export function createConfigReader(
       if (!copy) return reader.getConfig()
       localOnly = false
       hub.connection.set('cached')
-      reader.getConfig().catch(() => undefined)
+      // The page is drawn from the copy before it asks for news.
+      env.clock.after(0, () => reader.getConfig().catch(() => undefined))
       return copy
     },
 

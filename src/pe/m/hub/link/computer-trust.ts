@@ -33,6 +33,8 @@ export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps, proofs: 
 
   return {
     async trustedOwner(computer, scope, allowLegacyBrowser = false) {
+      const switched = '教师账号或学校已切换，请重新连接'
+      requireScope(scope, switched)
       let reply: OwnerReply
       try {
         reply = ((await askOwner(computer)) ?? {}) as OwnerReply
@@ -44,7 +46,7 @@ export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps, proofs: 
         if (auth || !unknownThere) throw error
         throw upgrade('电脑端无法完成受信归属预检，请升级新版澜跃电脑客户端并重新配对')
       }
-      requireScope(scope, '教师账号或学校已切换，请重新连接')
+      requireScope(scope, switched)
       if (reply.ok !== true) throw upgrade('电脑端缺少账号归属校验，请使用新版电脑客户端配对')
       hub.pairs.verifyOwner(reply, scope)
       if (typeof reply.ticket !== 'string' || !/^[0-9a-f]{64}$/i.test(reply.ticket)) {
@@ -66,11 +68,12 @@ export function createComputerTrust(env: Pick<Env, 'clock'>, hub: Deps, proofs: 
       if (!proofs.canVerify() || !known) {
         throw new HubError('当前APP无法核验原电脑身份，请升级后配对；原件仍保留')
       }
+      const changed = '电脑设备身份在核对中变化，请重新配对；原件仍保留'
+      requireScope(scope, changed)
       const nonce = proofs.nonce()
       const reply = ((await hub.transport.computerRequest(computer, `${TRUSTED_OWNER}?nonce=${nonce}`)) ??
         {}) as OwnerReply
       hub.pairs.verifyOwner(reply, scope)
-      const changed = '电脑设备身份在核对中变化，请重新配对；原件仍保留'
       requireScope(scope, changed)
       const proof = reply.computerProof
       const answersUs =
