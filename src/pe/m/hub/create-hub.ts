@@ -17,7 +17,7 @@ import { queueScore } from './outbox/queue-score.ts'
 import { ownerIds } from './owner-scope.ts'
 import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
 import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
-import { findFinalConfigSubmission, refreshFinalConfigReceipt } from './summary/final-config-receipt.ts'
+import { findFinalConfigSubmission } from './summary/final-config-request.ts'
 import { queueSummary } from './summary/queue-summary.ts'
 import { createReceiptRecordSummary } from './summary/receipt-record-summary.ts'
 import { todoCompletionStatus } from './summary/todo-completion.ts'
@@ -110,8 +110,6 @@ export function createHub(
     queueSummary: () => queueSummary(services),
     todoCompletionStatus: (id, version) => todoCompletionStatus(services, id, version),
     findFinalConfigSubmission: (batch) => findFinalConfigSubmission(services, batch),
-    refreshFinalConfigReceipt: (qid, batch, binding) =>
-      refreshFinalConfigReceipt(services, qid, batch, binding),
 
     ...lateScoreActions(env, services),
     cancelledClassscore: changes.cancelledClassscore,

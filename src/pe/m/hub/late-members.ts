@@ -36,6 +36,7 @@ type LateTransfers = Pick<
   | 'refreshLocalTransferReceipts'
   | 'legacyPreview'
   | 'claimLegacy'
+  | 'refreshFinalConfigReceipt'
   | 'getScores'
 >
 
@@ -63,6 +64,16 @@ export function lateTransfers(env: Env, hub: HubServices, lists: TransferLists):
       async () => (await import('./transfer/legacy-claim.ts')).createLegacyClaim(env, hub),
       'legacyPreview',
       'claimLegacy',
+    ),
+    ...later(
+      async () => {
+        const { refreshFinalConfigReceipt: refresh } = await import('./summary/final-config-receipt.ts')
+        return {
+          refreshFinalConfigReceipt: (...asked: Parameters<MHub['refreshFinalConfigReceipt']>) =>
+            refresh(hub, ...asked),
+        }
+      },
+      'refreshFinalConfigReceipt',
     ),
     getScores: async (query) => (await import('./config/scores-reader.ts')).readScores(hub, query),
   }

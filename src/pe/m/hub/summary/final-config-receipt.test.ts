@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { stablePair } from '../link/stable-pair.ts'
 import type { ReceiptRow } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
-import { findFinalConfigSubmission, refreshFinalConfigReceipt } from './final-config-receipt.ts'
+import { refreshFinalConfigReceipt } from './final-config-receipt.ts'
+import { findFinalConfigSubmission } from './final-config-request.ts'
 
 const SOURCE = 'final-2026-spring'
 

@@ -3,39 +3,14 @@ import type { HubServices, RecordBasis } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import { stablePair } from '../link/stable-pair.ts'
 import type { StablePair } from '../mhub-api.ts'
-import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { RECORD_NUMBER } from '../outbox/receipt-store.ts'
 import { isForThisComputer } from '../outbox/record-context.ts'
-import type { BusinessReceipt, QueueItem, ReceiptRow, ReceiptState } from '../records.ts'
-
-const SOURCE_BATCH = /^[A-Za-z0-9][A-Za-z0-9._:-]{7,127}$/
-
-type SearchDeps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts'>
+import type { BusinessReceipt, QueueItem, ReceiptRow } from '../records.ts'
+import { asksFor, isBooked, type SearchDeps, SOURCE_BATCH } from './final-config-request.ts'
 
 type Deps = SearchDeps &
   Pick<HubServices, 'epochs' | 'account' | 'pairs' | 'digests' | 'transport' | 'trust' | 'witnesses'>
-
-/** The request for this term-end batch, when the page has lost its number. */
-export function findFinalConfigSubmission(
-  hub: SearchDeps,
-  sourceBatchId: string,
-): { qid: string; state: ReceiptState | 'local_pending' } | null {
-  if (hub.scope.restrictedRole() || !SOURCE_BATCH.test(sourceBatchId)) return null
-  const basis = hub.contexts.basis()
-  const { destination } = basis
-  if (destination === 'local') return null
-  const here = (record: QueueItem | BusinessReceipt) =>
-    record.destination === destination && isForThisComputer(record, basis)
-
-  const booked = hub.receipts.all().find((receipt) => here(receipt) && isBooked(receipt, sourceBatchId))
-  if (booked) return { qid: booked.qid, state: 'committed' }
-  const item = hub.outbox.read().find((queued) => here(queued) && asksFor(queued, sourceBatchId))
-  if (!item) return null
-  const receipt = hub.receipts.peek(item.qid)
-  // Before the computer has acknowledged this phone's own post, a refusal may answer another phone.
-  const answered = receipt?.destination === destination && !receipt.awaitingLocalAck
-  return { qid: item.qid, state: answered ? receipt.state : 'local_pending' }
-}
 
 /**
  * Asks the paired computer what became of the request, wherever it stood when the request was sent. Null:
@@ -141,19 +116,6 @@ function onlyNumber(requests: readonly { qid: string }[]): string | undefined {
   const [qid, ...others] = new Set(requests.map((request) => request.qid))
   if (others.length > 0) throw new HubError('原项目提交编号不唯一，请核对原件')
   return qid
-}
-
-function asksFor({ qid, type, data }: QueueItem, sourceBatchId: string): boolean {
-  return Boolean(qid) && type === 'final_config' && data?.['sourceBatchId'] === sourceBatchId
-}
-
-function isBooked(row: ReceiptRow, sourceBatchId: string): boolean {
-  return (
-    Boolean(row.qid) &&
-    row.type === 'final_config' &&
-    isProven(row) &&
-    row.businessId === `final-config:phone-final-${sourceBatchId}`
-  )
 }
 
 /** What of a destination key stays the same when the computer gets another address. */
