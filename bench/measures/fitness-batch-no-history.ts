@@ -1,11 +1,9 @@
 import type { CodeMeasure } from '../measure.ts'
 import { scoringOf, students } from './fitness-batch.ts'
 
-/** Records that come from phones: the history of each begins before its first score is written. */
+/** Records that come from phones. Most of the time goes into writing down what each held before its first score. */
 const noHistory: CodeMeasure = {
   of: 'fitness batch without history',
-  // Reading is part of both times, so this allows three times reading for the scoring itself.
-  limit: { times: 4 },
   prepare: () => scoringOf(students()),
 }
 

@@ -39,8 +39,7 @@ export function shortfall(
   const all = options.fixed ? tables : getLookup(tables)
   const gap = gapTo(60, item, raw, all?.[gender || 1]?.[grade]?.[item])
   if (!gap) return null
-  // A miss by a hundredth must not read as "再快 0s".
-  const delta = Math.max(toTenth(gap.size), 0.1)
+  const delta = tenthsShort(gap.size)
   const unit = UNITS[item] === 'ms' ? 's' : UNITS[item]
   const text = `${ITEM_DIR[item] === 'lower' ? '再快 ' : '再+'}${delta}${unit} 达及格`
   return { item, line: gap.line, delta, unit, text }
@@ -97,6 +96,9 @@ function gapTo(target: number, item: MeasuredItem, raw: number | Missing, ladder
 /** Rounds up, at least to 1. Binary residue of a subtraction must not cost a student a step. */
 const stepsUp = (steps: number) => Math.max(1, Math.ceil(Number(steps.toFixed(6))))
 
+/** A distance to show, with one decimal. A miss by a hundredth must not read as 0. */
+const tenthsShort = (distance: number) => Math.max(toTenth(distance), 0.1)
+
 export interface Band6 {
   key: 'ex' | 'good' | 'toGood' | 'pass' | 'toPass' | 'fail'
   label: string
@@ -110,12 +112,12 @@ export function band6Of(score: number | Missing): Band6 | null {
   if (score >= 90) return { key: 'ex', label: '优秀', tone: 'good', foot: '' }
   if (score >= 80) return { key: 'good', label: '良好', tone: 'good', foot: '' }
   if (score >= 70) {
-    const foot = `距良好线还差 ${toTenth(80 - score)} 分`
+    const foot = `距良好线还差 ${tenthsShort(80 - score)} 分`
     return { key: 'toGood', label: '待提升至良好', tone: 'warn', foot }
   }
   if (score >= 60) return { key: 'pass', label: '及格', tone: 'neutral', foot: '' }
   if (score >= 45) {
-    const foot = `距国家及格线还差 ${toTenth(60 - score)} 分（此段官方口径为不及格，请抓紧补弱）`
+    const foot = `距国家及格线还差 ${tenthsShort(60 - score)} 分（此段官方口径为不及格，请抓紧补弱）`
     return { key: 'toPass', label: '待提升至及格', tone: 'warn', foot }
   }
   return { key: 'fail', label: '不及格', tone: 'bad', foot: '' }

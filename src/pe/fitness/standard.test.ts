@@ -117,6 +117,7 @@ const rules: Readonly<Record<string, readonly Case[]>> = {
     ['nothing above but the rope bonus', () => next('rope_skip_1min', 120, 100), '已优秀，可冲跳绳加分'],
     ['score and table disagree', () => next('run_50m_s', 10.6, 70), undefined],
     ['a total near a pass', () => FitCore.band6Of(50.5)?.foot.slice(0, 14), '距国家及格线还差 9.5 分'],
+    ['a total a hair below good', () => FitCore.band6Of(79.97)?.foot, '距良好线还差 0.1 分'],
     ['a total near good', () => FitCore.band6Of(72)?.label, '待提升至良好'],
   ],
   'weight of an item': [

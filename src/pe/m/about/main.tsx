@@ -10,6 +10,6 @@ const page = document.getElementById('page') ?? document.body
 page.innerHTML = MHUB.shell('', '关于与更新', '<div id="about"></div>')
 const place = document.getElementById('about')
 if (place) render(<AboutCard env={browserEnv()} />, place)
-const { mode, label } = MHUB.connection()
-MHUB.showState(label, mode === 'connected' ? 'ok' : '')
 MHUB.mountChrome()
+// The header says how the phone stands with the computer, which only a look at the computer can tell.
+MHUB.getConfigFast().catch(() => undefined)

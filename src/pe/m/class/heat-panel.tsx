@@ -4,7 +4,9 @@ import { PE_RUN_ROSTER } from '../timing/run-roster.ts'
 import type { RunRosterAdapter } from '../timing/run-roster-adapter.ts'
 import type { RunRosterHandle } from '../timing/run-roster-panel.tsx'
 import { PE_SW } from '../timing/stopwatch.ts'
+import type { StopwatchLap } from '../timing/stopwatch-record.ts'
 import type { VolumeKeys } from '../timing/volume-keys.ts'
+import { secondsText } from './results.ts'
 import type { ClassTestSession } from './session.ts'
 import type { StartSignal } from './start-signal.ts'
 import { type TimedTest, timingKey, timingSource } from './stopwatch-key.ts'
@@ -44,12 +46,20 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
   const key = timingKey(timed, open, address)
   const isOther = open !== undefined && open.key !== key
   const needsRunner = () => heat.laps.peek().length === 0 && !session.entry.selected.peek()
+  /** Then it timed a heat, and the moment of its end is nobody's time. */
+  const hasScores = (laps: readonly StopwatchLap[]) => {
+    const scores = [...session.standings.peek().values()].map(({ shown }) => shown)
+    return laps.some(({ ms }) => scores.includes(Number(secondsText(ms))))
+  }
   stopwatch.connect(PE_SW.running)
   PE_SW.mount(host, {
     ...{ key, label: item.name, businessContext: timingSource(timed), context: place.className },
     confirmSheet: true,
     stopHint() {
       if (heat.laps.peek().length > 0) return '结束后按冲线顺序点学生'
+      const timing = PE_SW.running()
+      if (timing && !timing.foreignScope && hasScores(timing.laps))
+        return '本组成绩已保存，结束后可以开始下一组'
       return needsRunner() ? '结束后点学生，这次时间就记给他' : '结束后这次时间记给当前学生'
     },
     ...(isOther && {
@@ -61,7 +71,8 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
       return undefined
     },
     onLap: heat.lap,
-    onStop(ms) {
+    onStop(ms, _, { laps }) {
+      if (hasScores(laps)) return
       heat.stop(ms)
       if (needsRunner()) session.listOpen.value = true
     },

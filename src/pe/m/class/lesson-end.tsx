@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals'
 import type { TargetedMouseEvent } from 'preact'
-import { useRef } from 'preact/hooks'
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { ScoreList } from '../score-entry/score-list.tsx'
 import { revealKeypad } from './entry-panel.tsx'
 import { LessonCheckList } from './lesson-check-list.tsx'
@@ -19,6 +19,10 @@ export function LessonEnd({ session }: { session: ClassTestSession }) {
   const records = open.value ? scoreRecords(session.test.value.rows, standings, pupils, unit) : []
 
   const block = useRef<HTMLElement>(null)
+  // It opens downwards, where the keys have left no room.
+  useLayoutEffect(() => {
+    if (open.value) block.current?.scrollIntoView({ block: 'start' })
+  }, [open.value])
   /** Back to the keys, for this student. */
   const goTo = async (uid: string) => {
     const pupil = pupils.find((one) => one.uid === uid)

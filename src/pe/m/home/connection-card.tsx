@@ -49,7 +49,7 @@ export function ConnectionCard({ home, note, onNote }: ConnectionCardProps) {
               连接中
             </span>
           </span>
-          <small>{view.main}</small>
+          {view.main !== label && <small>{view.main}</small>}
           <small>{view.small}</small>
         </span>
       </button>

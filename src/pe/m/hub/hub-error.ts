@@ -34,10 +34,10 @@ export const UNREACHABLE =
 
 /** A failure with a message for the teacher and, as members of its own, flags for the program. */
 export class HubError extends Error {
-  override readonly name = 'HubError'
-
   constructor(message: string, flags: HubErrorFlags = {}) {
     super(message)
+    // A field would need a helper on the oldest web views.
+    this.name = 'HubError'
     Object.assign(this, flags)
   }
 }

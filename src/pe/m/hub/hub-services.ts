@@ -41,6 +41,7 @@ export interface HubServices {
   pairs: PairRecord
   digests: Digests
   requests: Requests
+  live: LiveConfig
   transport: HubTransport
   trust: ComputerTrust
   hello: HelloProbe
@@ -270,6 +271,11 @@ export interface ConnectionState {
 export interface StatePill {
   /** Without a style the pill keeps the one it has; the empty style clears it. */
   show(text: string, style?: 'ok' | 'warn' | 'bad' | ''): void
+}
+
+export interface LiveConfig {
+  /** Asks the computer, for the teacher and pairing that the operation began with. */
+  readConfig(operation: PairOperation): Promise<HubConfig>
 }
 
 export interface ConfigReader {

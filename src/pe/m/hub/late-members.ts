@@ -1,7 +1,7 @@
 import type { Env } from '../../../kit/env/env.ts'
 import type { HubServices } from './hub-services.ts'
 import { later } from './later.ts'
-import type { MHub } from './mhub-api.ts'
+import type { MHub, ScoresQuery } from './mhub-api.ts'
 import type { ScoreActions } from './outbox/score-actions.ts'
 import type { TransferLists } from './transfer/transfer-lists.ts'
 
@@ -65,16 +65,14 @@ export function lateTransfers(env: Env, hub: HubServices, lists: TransferLists):
       'legacyPreview',
       'claimLegacy',
     ),
-    ...later(
-      async () => {
-        const { refreshFinalConfigReceipt: refresh } = await import('./summary/final-config-receipt.ts')
-        return {
-          refreshFinalConfigReceipt: (...asked: Parameters<MHub['refreshFinalConfigReceipt']>) =>
-            refresh(hub, ...asked),
-        }
-      },
-      'refreshFinalConfigReceipt',
-    ),
-    getScores: async (query) => (await import('./config/scores-reader.ts')).readScores(hub, query),
+    ...later(async () => {
+      const { refreshFinalConfigReceipt: refresh } = await import('./summary/final-config-receipt.ts')
+      type Asked = Parameters<MHub['refreshFinalConfigReceipt']>
+      return { refreshFinalConfigReceipt: (...asked: Asked) => refresh(hub, ...asked) }
+    }, 'refreshFinalConfigReceipt'),
+    ...later(async () => {
+      const { readScores } = await import('./config/scores-reader.ts')
+      return { getScores: (query: ScoresQuery) => readScores(hub, query) }
+    }, 'getScores'),
   }
 }

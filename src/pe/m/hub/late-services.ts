@@ -6,7 +6,10 @@ import { later } from './later.ts'
 const LONGEST_LOAD_MS = 1000
 
 /** Speaking with a computer. A page opens from what the phone has, and asks the computer once it is drawn. */
-export function lateLink(env: Env, hub: HubServices): Pick<HubServices, 'requests' | 'hello' | 'trust'> {
+export function lateLink(
+  env: Env,
+  hub: HubServices,
+): Pick<HubServices, 'requests' | 'hello' | 'trust' | 'live'> {
   const link = later(
     async () => (await import('./link/computer-link.ts')).createComputerLink(env, hub),
     'throughApp',
@@ -14,9 +17,10 @@ export function lateLink(env: Env, hub: HubServices): Pick<HubServices, 'request
     'probe',
     'trustedOwner',
     'verifyPairIdentity',
+    'readConfig',
   )
   const probe: HelloProbe['probe'] = (...asked) => link.probe(...asked).catch(() => false)
-  return { requests: link, hello: { probe }, trust: link }
+  return { requests: link, hello: { probe }, trust: link, live: link }
 }
 
 /**

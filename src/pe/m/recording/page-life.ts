@@ -22,7 +22,10 @@ export interface PageLife {
 
 /** Another teacher or computer is there: show nothing of the work and touch no draft. */
 export class PageEnded extends Error {
-  override readonly name = 'PageEnded'
+  constructor(message: string) {
+    super(message)
+    this.name = 'PageEnded'
+  }
 }
 
 export const PAIR_CHANGED = '电脑配对已变化，草稿与原件已保留；请重新打开本页核对'

@@ -3,6 +3,7 @@ import { Chip } from '../../../kit/ui/chip.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { SearchBox } from '../../../kit/ui/search-box.tsx'
 import { PE_PINYIN } from '../score-entry/pinyin.ts'
+import type { Pupil } from './marks.ts'
 import { readSpoken } from './names.ts'
 import type { RollCallSession } from './session.ts'
 
@@ -53,6 +54,7 @@ export function NameSearch({ session }: { session: RollCallSession }) {
               chosen={score >= SURE}
               onPress={() => session.pick(student, word, certain)}
             >
+              {hits.some((hit) => isTwin(hit.student, student)) && `${student.number} `}
               {student.name}（{way} {score}）
             </Chip>
           ))}
@@ -61,3 +63,6 @@ export function NameSearch({ session }: { session: RollCallSession }) {
     </div>
   )
 }
+
+/** Two of one name: only their numbers tell them apart. */
+const isTwin = (one: Pupil, other: Pupil) => one.name === other.name && one.key !== other.key

@@ -1,5 +1,5 @@
 import type { PageWorld } from '../../../kit/env/env.ts'
-import { motionAllowed } from './tab-swipe-motion.ts'
+import { motionAllowed } from './motion-allowed.ts'
 
 const DEPTH_PX = 6
 /** A page that still loads, or times somebody, is left alone. */

@@ -7,8 +7,7 @@ import { createMoves, type TabRenderer } from './navigation-moves.ts'
 import { pageAddress } from './navigation-pages.ts'
 import { fadeIn, followScroll } from './navigation-scenery.ts'
 import { createTrail } from './navigation-trail.ts'
-import { watchSwipes } from './tab-swipe.ts'
-import { createPanelMotion } from './tab-swipe-motion.ts'
+import type { PanelMotion } from './tab-swipe-motion.ts'
 
 /** The pages' own way back. It leads through pages and tabs that the teacher came by, and never out of the app. */
 export interface Navigation {
@@ -45,19 +44,25 @@ function startNavigation(): Navigation | undefined {
     trail,
     front: browserFront,
   })
-  const motion = createPanelMotion()
+  let motion: PanelMotion | undefined
   let swiping = false
+
+  /** Taps on the tabs do without it: it comes when the page stands. */
+  const startSwiping = async () => {
+    const { startSwipes } = await import('./tab-swipe.ts')
+    motion = startSwipes({ page, busy: moves.moving, change: moves.show })
+  }
 
   const navigation = publish<Navigation>('PE_M_NAV', {
     back: (fallback) => moves.back(fallback),
     forward: trail.forward,
     tab: moves.tab,
     home(render, initialTab) {
-      if (!swiping) watchSwipes({ page, motion, busy: moves.moving, change: moves.show })
+      if (!swiping) env.clock.after(0, () => startSwiping().catch(() => undefined))
       swiping = true
       moves.home(render, initialTab)
     },
-    transition: motion.enter,
+    transition: (from, to) => motion?.enter(from, to),
   })
   followLinks({ forward: trail.forward, back: (address) => moves.back(address, true) })
   page.on('pageshow', ({ restored }) => fadeIn(isOurs(document.referrer), restored))

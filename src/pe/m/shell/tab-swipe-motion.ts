@@ -1,3 +1,4 @@
+import { motionAllowed } from './motion-allowed.ts'
 import { sideOf } from './tab-swipe-rules.ts'
 
 /** Moves the panels of the home page. One thing moves at a time. */
@@ -14,14 +15,6 @@ export interface PanelMotion {
 const PULSE = { transform: ['scale(0.9)', 'scale(1.1)', 'scale(1)'], offset: [0, 0.55, 1] }
 
 export const shownPanel = () => document.querySelector<HTMLElement>('[data-panel]:not([hidden])')
-
-export function motionAllowed(): boolean {
-  return (
-    !window.matchMedia('(prefers-reduced-motion: reduce)').matches &&
-    !document.hidden &&
-    !document.documentElement.classList.contains('pe-lowperf')
-  )
-}
 
 export function createPanelMotion(): PanelMotion {
   let running: Animation[] = []

@@ -1,11 +1,10 @@
 import type { PageWorld } from '../../../kit/env/env.ts'
 import { hasOpenLayer } from '../../../kit/ui/open-layers.ts'
-import { type PanelMotion, shownPanel } from './tab-swipe-motion.ts'
+import { createPanelMotion, type PanelMotion, shownPanel } from './tab-swipe-motion.ts'
 import { EDGE_PX, isFarEnough, isTab, kindOf, neighbourOf, shiftOf } from './tab-swipe-rules.ts'
 
 interface Deps {
   page: Pick<PageWorld, 'on'>
-  motion: PanelMotion
   /** The page is being left. */
   busy: () => boolean
   change: (panel: string) => void
@@ -29,7 +28,8 @@ const OWN_TOUCH = `${TYPING}, label, summary, [role="slider"], .m-rail, [data-no
  * Turns level swipes over the home page into tab changes. Panels carry their name in `data-panel`, while
  * they show what was searched for also `data-searching`.
  */
-export function watchSwipes({ page, motion, busy, change }: Deps): void {
+export function startSwipes({ page, busy, change }: Deps): PanelMotion {
+  const motion = createPanelMotion()
   let swipe: Swipe | undefined
 
   function begin(event: TouchEvent): void {
@@ -107,6 +107,7 @@ export function watchSwipes({ page, motion, busy, change }: Deps): void {
   window.addEventListener('resize', settle)
   window.matchMedia('(prefers-reduced-motion: reduce)').addEventListener('change', settle)
   page.on('pagehide', settle)
+  return motion
 }
 
 function isBlocked(): boolean {

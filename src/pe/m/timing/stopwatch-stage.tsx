@@ -39,6 +39,8 @@ export function StopwatchStage(props: StageProps) {
       taps.lifted()
       presses.up(event.pointerId, isOver(event))
     },
+    // The click that follows a touch would land on the question that the touch has just opened, and close it.
+    onTouchEnd: (event: TouchEvent) => event.cancelable && event.preventDefault(),
     onPointerCancel: (event: TargetedPointerEvent<HTMLElement>) => presses.cancel(event.pointerId),
     onPointerLeave: (event: TargetedPointerEvent<HTMLElement>) => presses.cancel(event.pointerId),
     onClick: (event: MouseEvent) => {

@@ -1,5 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
+import { later } from '../later.ts'
 import type { MHub } from '../mhub-api.ts'
 import { createAutoLoop } from './auto-loop.ts'
 import { createSheet } from './bottom-sheet.tsx'
@@ -8,7 +9,6 @@ import { createErrorCard } from './error-card.tsx'
 import { createPress } from './long-press.ts'
 import { createMountChrome } from './mount-chrome.ts'
 import { createPageFrame } from './page-frame.tsx'
-import { createQueueBar } from './queue-bar.tsx'
 import { createSnack } from './snack-bar.tsx'
 
 export type HubChrome = Pick<
@@ -30,7 +30,7 @@ const PILL_STYLES = ['ok', 'warn', 'bad', ''] as const
 /** What every page has in common on the screen. Without a document it does nothing, and does no harm. */
 export function createChrome(env: Env, page: Document | undefined, hub: HubServices): HubChrome {
   const loop = createAutoLoop(env, hub)
-  const bar = createQueueBar(env, page, hub)
+  const bar = later(async () => (await import('./queue-bar.tsx')).createQueueBar(env, page, hub), 'paint')
   return {
     startAuto: loop.start,
     probeOfflineConnection: loop.probe,

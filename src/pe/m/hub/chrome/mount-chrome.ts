@@ -15,6 +15,7 @@ export function createMountChrome(
   { loop, bar }: { loop: AutoLoop; bar: QueueBar },
 ): MountChrome {
   let mounted = false
+  const paint = () => void bar.paint().catch(() => undefined)
 
   return ({ autoSend = true } = {}) => {
     if (autoSend) {
@@ -22,14 +23,14 @@ export function createMountChrome(
       void hub.flush.flushQueue()
     }
     hub.refresh.refreshKnown().catch(() => undefined)
-    if (mounted) return bar.paint()
+    if (mounted) return paint()
     mounted = true
     // The bar looks at every receipt: a page that is just opening has better things to do.
     void hub.receipts.load().then(() => {
-      bar.paint()
-      env.page.listen('pe-m-hub', bar.paint)
-      hub.bus.on('scopeChanged', bar.paint)
-      hub.bus.on('sameTeacher', bar.paint)
+      paint()
+      env.page.listen('pe-m-hub', paint)
+      hub.bus.on('scopeChanged', paint)
+      hub.bus.on('sameTeacher', paint)
     })
     keepStorage(page)
   }

@@ -5,13 +5,8 @@ import { createQueueNotices, type NoticeDeps, type QueueNotice } from './queue-n
 
 export interface QueueBar {
   /** Says what the teacher has to do about records on the phone, or hides the bar. */
-  paint(): void
+  paint(): Promise<void>
 }
-
-/** The place for the bar: once in a page, at the top of its content. */
-export const QueueBarPlace = () => (
-  <div class="m-queuebar" id="m-queuebar" role="status" aria-live="polite" hidden />
-)
 
 export function createQueueBar(
   env: Pick<Env, 'local' | 'clock'>,
@@ -20,13 +15,13 @@ export function createQueueBar(
 ): QueueBar {
   const notices = createQueueNotices(env, hub)
   const bar: QueueBar = {
-    paint() {
+    async paint() {
       const place = page?.getElementById('m-queuebar')
       if (!place) return
       const notice = notices.current()
       const dismiss = () => {
         if (notice) notices.dismiss(notice)
-        bar.paint()
+        void bar.paint()
       }
       place.hidden = !notice
       render(

@@ -1,9 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
 import type { ConfigReader, HubServices } from '../hub-services.ts'
-import { sameComputer } from '../link/computer-identity.ts'
-import { sameBinding } from '../link/pair-record.ts'
-import { bindingError } from '../link/storage-requests.ts'
 import { readLocalRoster } from '../local-roster.ts'
 import type { HubConfig, PairOperation } from '../records.ts'
 import type { ConfigCache } from './config-cache.ts'
@@ -13,16 +10,7 @@ const HOME_RELOADED_KEY = 'pe-m-home-config-reloaded.v1'
 
 type Deps = Pick<
   HubServices,
-  | 'surroundings'
-  | 'epochs'
-  | 'scope'
-  | 'account'
-  | 'pairs'
-  | 'witnesses'
-  | 'transport'
-  | 'trust'
-  | 'connection'
-  | 'bus'
+  'surroundings' | 'epochs' | 'scope' | 'account' | 'pairs' | 'witnesses' | 'live' | 'connection' | 'bus'
 >
 
 /** Reads the computer's configuration, and says what a page may work with when the computer cannot be used. */
@@ -52,53 +40,12 @@ export function createConfigReader(
     if (before) await hub.epochs.confirm(before)
   }
 
-  const readNetwork = async (operation: PairOperation): Promise<HubConfig> => {
-    const { scope } = operation
-    const destination = hub.connection.destination()
-    const generation = hub.epochs.accountGeneration
-    const inApp = hub.surroundings.insideApp()
-    const computer = inApp ? hub.pairs.computer() : null
-    const requireSame = async () => {
-      await hub.epochs.confirm(operation)
-      const paired = inApp ? hub.pairs.computer() : null
-      const same =
-        hub.scope.stored() === scope &&
-        hub.connection.destination() === destination &&
-        (!inApp || sameBinding(hub.pairs.bindingOf(paired, scope), hub.pairs.bindingOf(computer, scope)))
-      if (!same) throw new HubError('教师账号、学校或电脑连接已切换，请刷新页面')
-    }
-
-    const owner = hub.pairs.token() ? await hub.trust.trustedOwner(computer, scope, !inApp) : undefined
-    await hub.epochs.confirm(operation)
-    if (computer && owner) {
-      if (!sameComputer(computer.computerIdentity, owner.computerIdentity)) {
-        throw bindingError('当前网络电脑与受保护的原电脑身份不一致，请重新扫码核对')
-      }
-      await hub.trust.verifyPairIdentity(computer, owner, scope)
-    }
-    await requireSame()
-    const headers = hub.transport.authHeaders(owner?.ticket ? { 'X-PE-Owner-Ticket': owner.ticket } : {})
-    const path = `/__pe/hub/config?ts=${env.clock.now()}`
-    const reply = (await hub.transport.fetchJSON(path, { headers }, true)) as Partial<HubConfig> | null
-    await requireSame()
-    if (reply?.ok !== true) throw new HubError(textOf(reply?.['error']) || '电脑端尚未保存名单')
-    hub.pairs.verifyOwner(reply, scope)
-    const config = reply as HubConfig
-    if (computer) cache.persistOffline(config, scope, computer)
-    cache.keepForSession(config, scope, computer)
-    localOnly = false
-    if (computer) hub.transport.setNetworkPair(operation)
-    hub.connection.set('connected')
-    env.page.emit('pe-m-config', { config, scope, destination, generation })
-    return config
-  }
-
   /** Whoever asks while a read for the same teacher and computer is under way gets its outcome. */
   const readShared = (operation: PairOperation) => {
     if (reading && hub.epochs.holds(reading.operation)) return reading.result
     const mine = {
       operation,
-      result: readNetwork(operation).finally(() => {
+      result: hub.live.readConfig(operation).finally(() => {
         if (reading === mine) reading = undefined
       }),
     }
@@ -174,8 +121,11 @@ export function createConfigReader(
       if (!copy) return reader.getConfig()
       localOnly = false
       hub.connection.set('cached')
-      // The page is drawn from the copy before it asks for news.
-      env.clock.after(0, () => reader.getConfig().catch(() => undefined))
+      // The page is drawn from the copy before it asks for news. A teacher who has left by then is not asked for.
+      const operation = hub.epochs.snapshot()
+      env.clock.after(0, () => {
+        if (hub.epochs.holds(operation)) reader.getConfig().catch(() => undefined)
+      })
       return copy
     },
 
@@ -189,8 +139,4 @@ export function createConfigReader(
     },
   }
   return reader
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }
