@@ -108,3 +108,24 @@ test('an entry opens for the class at hand, or says what is missing', async () =
   expect(Object.fromEntries(place(page).searchParams)).toMatchObject({ c: first.name, cid: first.id })
   expect(place(page).searchParams.get('pcid')).toBeTruthy()
 })
+
+test('a failing script leaves a way on', async () => {
+  const phone = await openPairedPhone({ as: 'browser' })
+  const { page } = phone
+  phone.expectError(/out of chalk|no board/)
+  await phone.open('index.html?tab=me')
+  await panel(page, 'me').waitFor()
+  await page.evaluate(() => {
+    setTimeout(() => {
+      throw new Error('out of chalk')
+    })
+    void Promise.reject(new Error('no board'))
+  })
+  const card = page.getByRole('alert').filter({ hasText: '页面暂时无法正常显示' })
+  await card.getByText('诊断详情').tap()
+  await card.getByText(/Promise: no board/).waitFor()
+  expect(await card.innerText()).toContain('Uncaught Error: out of chalk @')
+  await card.getByRole('button', { name: '返回上页' }).tap()
+  await panel(page, 'home').waitFor()
+  expect(await card.count()).toBe(0)
+})

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { PE_SW as Stopwatch } from '../src/pe/m/timing/stopwatch.ts'
 import { type Fingers, fingersOn, middleOf } from './support/fingers.ts'
+import { openPairedPhone } from './support/pairing.ts'
 import { openPhone, type PhoneOptions } from './support/phone.ts'
 
 declare const PE_SW: typeof Stopwatch
@@ -67,17 +68,24 @@ test('fingers that overlap on a busy phone are laps of their own, each at its fi
   expect(await timing(page)).toMatchObject({ needsReview: false })
 })
 
-test('a timing goes on over another app and a reload, and is then to be reviewed', async () => {
+test('a timing goes on while the phone sleeps and over a reload, and is then to be reviewed', async () => {
   const { phone, page, fingers } = await openStopwatch()
   const started = await start(page, fingers)
   const touches = [await tap(page, fingers, LEFT)]
+  const ASLEEP_MS = 6000
+  // Only the wall clock goes on in a sleeping phone.
+  const sleep = (ms: number) => {
+    const awake = Date.now
+    Date.now = () => awake() + ms
+  }
   await phone.leave()
-  await page.waitForTimeout(1500)
+  await page.evaluate(sleep, ASLEEP_MS)
+  await page.addInitScript(sleep, ASLEEP_MS)
   await phone.comeBack()
-  touches.push(await tap(page, fingers, LEFT))
+  touches.push(ASLEEP_MS + (await tap(page, fingers, LEFT)))
   await page.reload()
   await page.locator('#sw-lap').waitFor()
-  touches.push(await tap(page, fingers, LEFT))
+  touches.push(ASLEEP_MS + (await tap(page, fingers, LEFT)))
   await expect.poll(async () => (await timing(page))?.laps.length).toBe(3)
   const { laps: taken = [] } = (await timing(page)) ?? {}
   expectLaps(
@@ -87,6 +95,37 @@ test('a timing goes on over another app and a reload, and is then to be reviewed
   )
   expect(taken.map(({ needsReview }) => needsReview)).toEqual([false, true, true])
   expect(await page.locator('[data-sw-review]').isVisible()).toBe(true)
+})
+
+test('the app takes its time to confirm the teacher: the clock runs on, and the laps stay', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page, app } = phone
+  await phone.open('class.html?c=五年级3班&cid=c503')
+  await page.getByLabel('随堂测试项目').selectOption('50米跑')
+  const fingers = await fingersOn(page)
+  const started = await start(page, fingers)
+  const touches = [await tap(page, fingers, LEFT)]
+
+  app.set('booting')
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByText('请核对当前教师账号和学校').waitFor()
+  app.set('teacher')
+  await page.getByText('请核对当前教师账号和学校').waitFor({ state: 'hidden' })
+  touches.push(await tap(page, fingers, LEFT))
+
+  app.set('booting')
+  await page.reload()
+  await page.waitForTimeout(1000)
+  app.set('teacher')
+  await page.locator('#sw-lap').waitFor()
+  touches.push(await tap(page, fingers, LEFT))
+  const paused = await tap(page, fingers, RIGHT)
+  await expect.poll(async () => (await timing(page))?.running).toBe(false)
+  await page.reload()
+  await page.getByText('已暂停，点左半区继续').waitFor()
+  const { laps: taken = [], elapsedMs = 0 } = (await timing(page)) ?? {}
+  expectLaps([...taken.map(({ ms }) => ms), elapsedMs], started, [...touches, paused])
 })
 
 test('neither a clock that is set forward nor a full storage costs a lap', async () => {

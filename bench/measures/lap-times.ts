@@ -8,7 +8,10 @@ const PAGE = 'pe/m/timer.html'
 const LAPS = 100
 const LEFT = '[data-side="left"]'
 
-/** How far the stopwatch is off when runners come in, two thirds of them in pairs that take both thumbs. */
+/**
+ * How far the stopwatch is off when runners come in, two thirds of them in pairs that take both thumbs, and
+ * the page is loaded anew when half of them are in.
+ */
 const lapTimes: PageMeasure = {
   async measure(bench) {
     if (!bench.pages.includes(PAGE)) return []
@@ -22,6 +25,11 @@ const lapTimes: PageMeasure = {
     await tab.locator('#sw-lap').waitFor()
     await tab.waitForTimeout(500)
     const touches = await takeLaps(fingers, await middleOf(tab, LEFT))
+    await tab.waitForTimeout(500)
+    await tab.reload()
+    await tab.locator('#sw-lap').waitFor()
+    await tab.waitForTimeout(500)
+    touches.push(...(await takeLaps(fingers, await middleOf(tab, LEFT))))
     await tab.waitForTimeout(500)
     const taken = await tab.evaluate(() => {
       const timing = PE_SW.running()
@@ -43,7 +51,7 @@ export default lapTimes
 
 async function takeLaps(fingers: Fingers, { x, y }: { x: number; y: number }): Promise<number[]> {
   const touches: number[] = []
-  for (let turn = 0; touches.length < LAPS; turn++) {
+  for (let turn = 0; touches.length < LAPS / 2; turn++) {
     const pair = turn % 2 === 1
     touches.push(await fingers.down(1, { x, y }))
     if (pair) touches.push(await fingers.down(2, { x: x + 30, y: y + 20 }))

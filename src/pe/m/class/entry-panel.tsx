@@ -30,7 +30,8 @@ export function CurrentStudent({ session }: Props) {
   const open = session.listOpen.value
   const { pupils } = session
   const entered = session.standings.value.size
-  const counts = summaryText({ entered, remaining: Math.max(0, pupils.length - entered) })
+  const remaining = pupils.filter(({ uid }) => !session.standings.value.has(uid)).length
+  const counts = summaryText({ entered, remaining })
   return (
     <button
       type="button"
@@ -62,25 +63,34 @@ export function ResultEntry({ session, named }: Props & { named?: boolean }) {
   const { uid = '', name = '' } = entry.selected.value ?? {}
   const refused = useComputed(() => session.standings.value.get(uid)?.refused).value
   const shown = useComputed(() => session.standings.value.get(uid)?.shown).value
+  const givenUp = useComputed(() => session.standings.value.get(uid)?.givenUp).value
   useLayoutEffect(revealKeypad, [])
   if (refused) return <Refused session={session} operation={refused} />
   const hint = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
   const placeholder = named ? `${name} · ${hint}` : hint
   return (
-    <ScoreKeypad
-      id="manual"
-      keypadId="class-keypad"
-      label="随堂测试成绩"
-      value={entry.text.value}
-      spec={{ ...keysFor(preset), placeholder }}
-      disabled={session.blocked.value !== ''}
-      parse={(text) => {
-        const result = resultPreview(text, preset)
-        return named && result ? `${name} · ${result}` : result
-      }}
-      type={typeResult}
-      onInput={entry.type}
-    />
+    <>
+      <ScoreKeypad
+        id="manual"
+        keypadId="class-keypad"
+        label="随堂测试成绩"
+        value={entry.text.value}
+        spec={{ ...keysFor(preset), placeholder }}
+        disabled={session.blocked.value !== ''}
+        parse={(text) => {
+          const result = resultPreview(text, preset)
+          return named && result ? `${name} · ${result}` : result
+        }}
+        type={typeResult}
+        onInput={entry.type}
+      />
+      {givenUp && (
+        <p class="class-given-up">
+          原电脑已确认放弃错误修改 {rawOf(givenUp)}
+          {preset.unit}，原件已保留，后续成绩可照常登记。
+        </p>
+      )}
+    </>
   )
 }
 

@@ -57,6 +57,7 @@ function Reason({ config, opened, hub, address, session }: Props) {
       message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
       icon="groups"
     >
+      {session?.notice.value && <p>{session.notice.value.text}</p>}
       <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
       <Button look="ghost" href={pageLink('connection', { t: token })}>
         连接电脑

@@ -1,5 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
-import { draftIds } from '../recording/settled-drafts.ts'
+import { draftIds } from '../recording/draft-ids.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import type { ClassScoreOperation, ClassTestRow } from './class-test.ts'
 import { rawOf } from './operations.ts'

@@ -228,6 +228,18 @@ test('an old test says so; the next one has the day it is taken on, and finished
   expect([sent(world), finished(phone.storage)]).toEqual([['01 100 committed', '01 120 committed'], 0])
 })
 
+test('a test of which only typed digits are left says that it is of another day, too', async () => {
+  const world = await paired()
+  const { hub, session, pupil, tab } = await openTest(world)
+  const day = hub.localDate()
+  await session.entry.choose(pupil(0))
+  session.entry.type('12')
+  tab.close()
+  world.phone.clock.setWall(world.phone.clock.now() + DAY_MS)
+  const again = await openTest(world)
+  expect(again.session.notice.value?.text).toBe(`这是 ${day} 的测试，新成绩会记在那一天`)
+})
+
 const finished = (storage: ReadonlyMap<string, string>) =>
   [...storage.keys()].filter((key) => key.startsWith('pe-m-form-draft:class-session:')).length
 

@@ -22,6 +22,8 @@ export interface RowStanding {
   active: readonly ClassScoreOperation[]
   /** The first of them that the computer refused. */
   refused: ClassScoreOperation | undefined
+  /** The last correction that was given up, as the computer has confirmed. */
+  givenUp: ClassScoreOperation | undefined
   /** The score to show; nothing while there is none that could be believed. */
   shown: number | undefined
   state: Verdict
@@ -37,8 +39,10 @@ export interface RowStanding {
  * has confirmed.
  */
 export function standingOf({ score, operations }: ClassTestRow, books: Books): RowStanding {
+  const isGivenUp = (operation: ClassScoreOperation) =>
+    isCorrection(operation) && books.cancelled(operation.qid)
   const judged = operations
-    .filter((operation) => !(isCorrection(operation) && books.cancelled(operation.qid)))
+    .filter((operation) => !isGivenUp(operation))
     .map((operation) => ({ operation, verdict: verdictFor(operation, books) }))
   const refused = judged.find(({ verdict }) => verdict === 'failed')
   const last = judged.at(-1)
@@ -47,6 +51,7 @@ export function standingOf({ score, operations }: ClassTestRow, books: Books): R
   const standing = {
     active: judged.map(({ operation }) => operation),
     refused: refused?.operation,
+    givenUp: operations.filter(isGivenUp).at(-1),
     shown: operations.length === 0 ? score : believed && rawOf(believed.operation),
     unsent: operations.length === 0 || operations.some(({ queued }) => !queued),
     voiding,

@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks'
+import { useEffect, useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { broadcastFor, type StartSignal } from './start-signal.ts'
@@ -7,6 +7,10 @@ import { broadcastFor, type StartSignal } from './start-signal.ts'
 export function StartSignalCard({ name, signal }: { name: string; signal: StartSignal }) {
   const [explained, setExplained] = useState(false)
   const broadcast = broadcastFor(name)
+  // Its button is gone: nobody could silence it.
+  useEffect(() => {
+    if (!broadcast) signal.stop()
+  }, [broadcast, signal])
   if (!broadcast) return null
   const playing = signal.playing.value
   return (

@@ -1,7 +1,7 @@
 import type { Env } from '../../../kit/env/env.ts'
+import { draftIds } from '../recording/draft-ids.ts'
 import { openDraft } from '../recording/drafted-state.ts'
 import type { PageLife } from '../recording/page-life.ts'
-import { draftIds } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import { type ClassTest, freshTest } from './class-test.ts'
 import { isEmpty, restore } from './draft.ts'

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { signedIn } from '../../../kit/env/test-env.ts'
 import { createHub } from '../hub/create-hub.ts'
 import { createDigests } from '../hub/link/text-digest.ts'
+import { createRecordLists } from '../hub/record-lists.ts'
 import type { QueueItem } from '../hub/records.ts'
 import { hubPhone } from '../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../hub/transfer/transfer-envelope.ts'
@@ -11,7 +12,8 @@ type World = ReturnType<typeof hubPhone>
 
 function openPage({ phone }: World, fragment = '') {
   const tab = phone.openTab({ address: `https://localhost/pe/m/connection.html${fragment}` })
-  const { hub, watchTeacherContext, loadReceipts } = createHub(tab.env)
+  const { hub, watchTeacherContext, loadReceipts, bringLists } = createHub(tab.env)
+  bringLists(createRecordLists)
   const page = createConnectionPage({
     env: tab.env,
     hub,

@@ -2,6 +2,7 @@ import { render } from 'preact'
 import '../../../kit/ui/page.css'
 import { browserEnv } from '../../../kit/env/browser-env.ts'
 import { loadReceipts, MHUB, watchTeacherContext } from '../hub/hub-entry.ts'
+import '../hub/lists-entry.ts'
 import { PE_M_LOCAL_TRANSFER } from '../hub/transfer/local-transfer.ts'
 // Its links lead back through the pages that the teacher came by.
 import '../shell/navigation.ts'

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
+import '../hub/lists-entry.ts'
 import type { HomeContext } from './home-context.ts'
 import { useHubNews } from './hub-news.ts'
 import { sendQueue } from './queue-sending.ts'

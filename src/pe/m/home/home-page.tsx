@@ -56,13 +56,15 @@ export function startHome(
   const home = createHome(parts, start)
   home.open()
   render(<HomeFrame home={home} />, place)
-  hub.mountChrome()
   performance.mark('usable')
   home.startupNote.value = startupText(startup, Math.round(env.clock.monotonic()))
   const stops = [
-    env.clock.after(FIRST_TAP_MS, home.follow),
+    env.clock.after(0, hub.mountChrome),
+    env.clock.after(FIRST_TAP_MS, () => {
+      void home.follow()
+      stops.push(followFirstVisits(home.context))
+    }),
     env.clock.after(CALM_MS, loadRest),
-    followFirstVisits(home.context),
     home.stop,
   ]
   return () => {

@@ -1,3 +1,4 @@
+import '../hub/lists-entry.ts'
 import type { HomePiece } from './home-context.ts'
 import { useHubNews } from './hub-news.ts'
 import { queueBreakdown } from './queue-view.ts'

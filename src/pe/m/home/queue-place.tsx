@@ -1,6 +1,9 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
+import { lateParts } from '../../../kit/ui/late-parts.tsx'
 import type { HomePiece } from './home-context.ts'
-import { QueueNote } from './queue-card.tsx'
+
+/** Like the bar it comes when the page stands: both look through all that the phone holds. */
+const QueueNote = lateParts(() => import('./queue-card.tsx'))((loaded) => loaded.QueueNote)
 
 let bar: HTMLElement | undefined
 

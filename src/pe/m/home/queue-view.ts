@@ -1,5 +1,5 @@
 import type { HubConfig, QueueSummaryRow } from '../hub/records.ts'
-import { PE_M_TODO_FLOW } from '../shell/todo-flow.ts'
+import { splitByWho } from '../shell/todo-split.ts'
 import { mirrorTime } from './home-classes.ts'
 
 export interface QueueFacts {
@@ -21,7 +21,7 @@ export interface QueueView {
 }
 
 export function queueBreakdown(rows: readonly QueueSummaryRow[]): string {
-  const { teacher, background } = PE_M_TODO_FLOW.split(rows)
+  const { teacher, background } = splitByWho(rows)
   if (teacher.length + background.length === 0) return ''
   return `待老师处理 ${teacher.length} 条 · 后台待传或待入账 ${background.length} 条`
 }

@@ -1,5 +1,6 @@
 import { EmptyState } from '../../../kit/ui/empty-state.tsx'
 import { Sheet } from '../../../kit/ui/sheet.tsx'
+import '../hub/lists-entry.ts'
 import { EntryRow } from './entry-row.tsx'
 import type { HomeContext } from './home-context.ts'
 import { useHubNews } from './hub-news.ts'

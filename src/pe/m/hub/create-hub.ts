@@ -7,6 +7,7 @@ import { createStatePill } from './chrome/state-pill.ts'
 import { createServices } from './create-services.ts'
 import { HubError } from './hub-error.ts'
 import type { WatchTeacherContext } from './hub-services.ts'
+import { lateLists } from './late-lists.ts'
 import { lateScoreActions, lateTransfers } from './late-members.ts'
 import { parseComputerAddress } from './link/pair-address.ts'
 import { stablePair, storagePair } from './link/stable-pair.ts'
@@ -17,12 +18,7 @@ import { queueScore } from './outbox/queue-score.ts'
 import { ownerIds } from './owner-scope.ts'
 import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
 import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
-import { findFinalConfigSubmission } from './summary/final-config-request.ts'
-import { queueSummary } from './summary/queue-summary.ts'
-import { createReceiptRecordSummary } from './summary/receipt-record-summary.ts'
-import { todoCompletionStatus } from './summary/todo-completion.ts'
 import { createSyncLoop } from './sync/sync-loop.ts'
-import { createTransferLists } from './transfer/transfer-lists.ts'
 
 export interface HubOptions {
   /** The page's document; without one nothing is drawn. */
@@ -39,6 +35,8 @@ export function createHub(
   watchTeacherContext: WatchTeacherContext
   /** Reads the receipts of a school year in short steps, for a page that is about to list them. */
   loadReceipts(): Promise<void>
+  /** Has the lists of records answer from now on, for a page that can't wait for them. */
+  bringLists: ReturnType<typeof lateLists>['bringLists']
 } {
   const services = createServices(env, (made) => createStatePill(page, made))
   const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
@@ -49,7 +47,7 @@ export function createHub(
   hidePairingCode(env, services)
   followNetwork(env, services)
 
-  const transferLists = createTransferLists(env, services)
+  const { lists, bringLists } = lateLists(env, services)
 
   const hub: MHub = {
     accountGeneration: () => epochs.accountGeneration,
@@ -106,22 +104,23 @@ export function createHub(
     receipt: receipts.get,
     refreshReceipts: refresh.refresh,
     receiptSummary: receipts.all,
-    receiptRecordSummary: createReceiptRecordSummary(services),
-    queueSummary: () => queueSummary(services),
-    todoCompletionStatus: (id, version) => todoCompletionStatus(services, id, version),
-    findFinalConfigSubmission: (batch) => findFinalConfigSubmission(services, batch),
 
     ...lateScoreActions(env, services),
     cancelledClassscore: changes.cancelledClassscore,
     submittedFitnessStudents: createCommittedStudents(env, services),
 
-    ...transferLists,
-    ...lateTransfers(env, services, transferLists),
+    ...lists,
+    ...lateTransfers(env, services, lists),
 
     syncTick: syncLoop.tick,
     ...createChrome(env, page, services),
     log: log.add,
     weekLog: log.week,
   }
-  return { hub, watchTeacherContext: createTeacherContext(services), loadReceipts: receipts.loadAll }
+  return {
+    hub,
+    watchTeacherContext: createTeacherContext(services),
+    loadReceipts: receipts.loadAll,
+    bringLists,
+  }
 }

@@ -24,3 +24,9 @@ export function pauses(clock: StepClock): () => Promise<void> {
     began = clock.monotonic()
   }
 }
+
+export function inGroups<T>(items: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
+    items.slice(at * size, (at + 1) * size),
+  )
+}

@@ -1,12 +1,9 @@
 import type { Env } from '../../../kit/env/env.ts'
 import type { HubServices } from './hub-services.ts'
-import { later } from './later.ts'
+import { AFTER_OPENING_MS, later } from './later.ts'
 import type { MHub, ScoresQuery } from './mhub-api.ts'
 import type { ScoreActions } from './outbox/score-actions.ts'
 import type { TransferLists } from './transfer/transfer-lists.ts'
-
-/** By then the page stands, and what it may need without a network is fetched while there is one. */
-const AFTER_OPENING_MS = 3000
 
 /** Taking scores back must work on a playground out of reach of whoever serves the page. */
 export function lateScoreActions(env: Pick<Env, 'clock'>, hub: HubServices): ScoreActions {

@@ -1,5 +1,8 @@
 import { HubError, UNREACHABLE } from './hub-error.ts'
 
+/** By then the page stands, and what it may need without a network is fetched while there is one. */
+export const AFTER_OPENING_MS = 3000
+
 type LateMember = (...given: never[]) => Promise<unknown>
 
 /**

@@ -13,16 +13,13 @@ import { PageFrame } from '../recording/start-page.tsx'
 import { pageLink } from '../score-entry/page-link.ts'
 import { keepStill } from '../score-entry/score-input-still.ts'
 import { CallDate } from './call-date.tsx'
-import { EarlierTroubles } from './earlier-troubles.tsx'
-import { LeaveList } from './leave-list.tsx'
-import { LeavePanel } from './leave-panel.tsx'
+import { EarlierTroubles, LeaveList, LeavePanel, WeekList } from './late.ts'
 import { LessonCard } from './lesson-card.tsx'
 import { countStates } from './marks.ts'
 import { NameSearch } from './name-search.tsx'
 import type { RollCallSession } from './session.ts'
 import { buttonText, phaseText } from './standing.ts'
 import { StudentCell } from './student-cell.tsx'
-import { WeekList } from './week-list.tsx'
 
 export interface PageProps {
   session: RollCallSession

@@ -1,7 +1,7 @@
 import type { Env } from '../../../kit/env/env.ts'
+import { draftIds } from '../recording/draft-ids.ts'
 import type { HandOver } from '../recording/hand-over.ts'
 import type { Verdict } from '../recording/receipts.ts'
-import { draftIds } from '../recording/settled-drafts.ts'
 import type { FormDrafts } from '../shell/form-drafts-store.ts'
 import { restore } from './draft.ts'
 import type { LeaveLedger } from './leave-ledger.ts'

@@ -16,20 +16,23 @@ interface PageGlobals {
 export function installErrorCard(page: Document, view: Window): (message: unknown) => void {
   const globals = view as PageGlobals
   const errors: string[] = []
-  let details: HTMLElement | undefined
+  let card: ErrorCard | undefined
 
   const show = (message: unknown) => {
     try {
       revealPage(page)
       errors.push(String(message).slice(0, LONGEST))
-      details ??= addCard(page, {
+      card ??= addCard(page, {
         back: () => {
+          // On the home page a step back may lead to another tab, which the card must not cover.
+          card?.element.remove()
+          card = undefined
           if (globals.PE_M_NAV) globals.PE_M_NAV.back(HOME)
           else view.location.replace(HOME)
         },
         again: () => view.location.reload(),
       })
-      details.textContent = errors.join('\n')
+      card.details.textContent = errors.join('\n')
     } catch {
       // A card that fails must not call for another one.
     }
@@ -53,8 +56,13 @@ export function revealPage(page: Document): void {
   page.documentElement.style.visibility = ''
 }
 
-/** Gives the place for the details. */
-function addCard(page: Document, actions: { back: () => void; again: () => void }): HTMLElement {
+interface ErrorCard {
+  element: HTMLElement
+  /** The place for what went wrong. */
+  details: HTMLElement
+}
+
+function addCard(page: Document, actions: { back: () => void; again: () => void }): ErrorCard {
   const make = <Name extends keyof HTMLElementTagNameMap>(name: Name, text: string, look = '') => {
     const element = page.createElement(name)
     element.textContent = text
@@ -72,20 +80,24 @@ function addCard(page: Document, actions: { back: () => void; again: () => void 
   const row = make('div', '', 'display:flex;flex-wrap:wrap;gap:8px;margin:12px 0 4px')
   row.append(link, button('返回上页', actions.back), button('重试', actions.again))
   const fold = make('details', '')
-  const body = make('pre', '', 'margin:0;white-space:pre-wrap;word-break:break-all;font:13px/1.5 monospace')
-  fold.append(make('summary', '诊断详情', 'display:list-item;min-height:44px;line-height:44px'), body)
+  const details = make(
+    'pre',
+    '',
+    'margin:0;white-space:pre-wrap;word-break:break-all;font:13px/1.5 monospace',
+  )
+  fold.append(make('summary', '诊断详情', 'display:list-item;min-height:44px;line-height:44px'), details)
 
-  const card = make('div', '', look)
-  card.id = 'pe-error-card'
-  card.setAttribute('role', 'alert')
-  card.append(
+  const element = make('div', '', look)
+  element.id = 'pe-error-card'
+  element.setAttribute('role', 'alert')
+  element.append(
     make('b', '页面暂时无法正常显示'),
     make('p', '请返回上页或重新打开本页。未确认的登记请到连接页查看。', 'margin:4px 0 0'),
     row,
     fold,
   )
-  ;(page.body ?? page.documentElement).append(card)
-  return body
+  ;(page.body ?? page.documentElement).append(element)
+  return { element, details }
 }
 
 const look = `

@@ -1,8 +1,5 @@
 import { publish } from '../../../kit/publish.ts'
-import type { QueueSummaryRow } from '../hub/records.ts'
-
-/** What is read of a record that the phone still holds; rows of other versions may lack any of it. */
-export type FollowUpRow = { [Member in keyof QueueSummaryRow]?: unknown }
+import { type FollowUpRow, splitByWho } from './todo-split.ts'
 
 const LABELS: ReadonlyMap<unknown, string> = new Map([
   ['rollcall', '课堂点名'],
@@ -36,13 +33,7 @@ const REASONS: ReadonlyMap<unknown, string> = new Map([
 /** Sorts the records that the phone still holds by who has to do something about them. */
 export const PE_M_TODO_FLOW = publish('PE_M_TODO_FLOW', {
   /** `teacher` must look at them; `background` are on their way and need nobody. */
-  split<Row extends FollowUpRow>(
-    rows: readonly (Row | null | undefined)[] | null | undefined,
-  ): { teacher: Row[]; background: Row[] } {
-    const open = (Array.isArray(rows) ? rows : []).filter((row) => row && row.state !== 'committed')
-    const moves = ({ state }: Row) => state === 'queued' || state === 'received'
-    return { teacher: open.filter((row) => !moves(row)), background: open.filter(moves) }
-  },
+  split: splitByWho,
 
   title: ({ type }: FollowUpRow): string => LABELS.get(type) ?? '手机登记',
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createHub } from '../../hub/create-hub.ts'
+import { createRecordLists } from '../../hub/record-lists.ts'
 import type { QueueSummaryRow, ReceiptRecordRow } from '../../hub/records.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { createRecordIndex, type IndexView, type RecordListBookmark } from './record-index.ts'
@@ -121,7 +122,8 @@ async function openIndex(options: { qid?: string } = {}) {
   const world = hubPhone()
   await world.pair()
   const tab = world.phone.openTab({ address: 'https://localhost/pe/m/connection.html' })
-  const { hub, watchTeacherContext: watchTeacher } = createHub(tab.env)
+  const { hub, watchTeacherContext: watchTeacher, bringLists } = createHub(tab.env)
+  bringLists(createRecordLists)
   await world.run(hub.verifyNativeAccount())
   await world.run(hub.getConfig(true))
   const screen = { shown: true, view: undefined as IndexView | undefined, warning: '' }

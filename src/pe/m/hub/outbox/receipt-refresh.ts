@@ -1,7 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
-import { pauses } from '../in-steps.ts'
+import { inGroups, pauses } from '../in-steps.ts'
 import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
 import { rememberWhile } from '../remember-last.ts'
 import {
@@ -252,10 +252,4 @@ async function askReceipts(
   const rows = (reply as { receipts?: unknown } | null)?.receipts
   const isRow = (row: unknown): row is ReceiptRow => typeof row === 'object' && row !== null && 'qid' in row
   return Array.isArray(rows) ? rows.filter(isRow) : undefined
-}
-
-export function inGroups<T>(items: readonly T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
-    items.slice(at * size, (at + 1) * size),
-  )
 }

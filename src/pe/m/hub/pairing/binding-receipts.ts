@@ -1,6 +1,6 @@
 import { HubError } from '../hub-error.ts'
 import type { Check, HubServices } from '../hub-services.ts'
-import { inGroups } from '../outbox/receipt-refresh.ts'
+import { inGroups } from '../in-steps.ts'
 import {
   isProven,
   RECEIPT_STATES,

@@ -1,9 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorText, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
+import { inGroups } from '../in-steps.ts'
 import { hasCapability } from '../link/capabilities.ts'
 import type { MHub } from '../mhub-api.ts'
-import { inGroups } from '../outbox/receipt-refresh.ts'
 import type { PairCandidate, ReceiptRow } from '../records.ts'
 import {
   type ReviewingComputer,
