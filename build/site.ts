@@ -25,32 +25,32 @@ export async function buildSite(options: { outDir: string; workshop?: boolean })
   const scripts = files.filter((file) => file.endsWith('.script.ts'))
   const alias = await usedIcons()
   await Promise.all([
-    ...[...new Set(pages.map(dirname))].map((folder) =>
-      buildFolder({ folder, pages: pages.filter((page) => dirname(page) === folder), outDir, alias }),
-    ),
+    ...pages.map((page) => buildPage(page, outDir, alias)),
     ...scripts.map((file) => buildScript(source, file, outDir)),
   ])
 }
 
 /**
- * Pages of one folder share their files and keep them inside it: the teacher's computer serves `pe/m/`
- * once more as `/m/`, and the training application stands alone.
+ * Each page is built alone: one large file opens sooner on a cheap phone than a dozen shared ones. Its files stay
+ * inside its folder: the teacher's computer serves `pe/m/` once more as `/m/`, and the training application
+ * stands alone.
  */
-async function buildFolder(job: { folder: string; pages: string[]; outDir: string; alias: Alias[] }) {
+async function buildPage(page: string, outDir: string, alias: Alias[]) {
+  const folder = dirname(page)
   await build({
     configFile: false,
-    root: join(source, job.folder),
+    root: join(source, folder),
     base: './',
     publicDir: false,
     logLevel: 'warn',
-    resolve: { alias: job.alias },
+    resolve: { alias },
     build: {
-      outDir: join(job.outDir, job.folder),
+      outDir: join(outDir, folder),
       emptyOutDir: false,
       target: browserTargets,
       modulePreload: { polyfill: false },
       reportCompressedSize: false,
-      rolldownOptions: { input: job.pages.map((page) => join(source, page)) },
+      rolldownOptions: { input: join(source, page) },
     },
   })
 }

@@ -5,7 +5,8 @@ import type { PageMeasure } from '../measure.ts'
 declare const PE_SW: typeof Stopwatch
 
 const PAGE = 'pe/m/timer.html'
-const LAPS = 100
+const HALF = 50
+const LAPS = 2 * HALF
 const LEFT = '[data-side="left"]'
 
 /**
@@ -51,8 +52,8 @@ export default lapTimes
 
 async function takeLaps(fingers: Fingers, { x, y }: { x: number; y: number }): Promise<number[]> {
   const touches: number[] = []
-  for (let turn = 0; touches.length < LAPS / 2; turn++) {
-    const pair = turn % 2 === 1
+  for (let turn = 0; touches.length < HALF; turn++) {
+    const pair = turn % 2 === 1 && touches.length + 2 <= HALF
     touches.push(await fingers.down(1, { x, y }))
     if (pair) touches.push(await fingers.down(2, { x: x + 30, y: y + 20 }))
     await fingers.up(1)

@@ -138,12 +138,17 @@ export function createEntry(deps: Deps): Entry {
       const pupil = selected.peek()
       if (!pupil || !mayRecord()) return false
       const nextOf = (test: ClassTest) => preferred ?? pupilAfter(pupils, test, pupil.uid)
-      const saved = keep(pupil, text.peek(), (test) => ({
+      const corrects = standing(pupil.uid)?.shown !== undefined
+      const typed = text.peek()
+      const saved = keep(pupil, typed, (test) => ({
         ...withTyped(test, pupil.uid, ''),
         selected: (nextOf(test) ?? pupil).uid,
       }))
       if (!saved) return false
-      if (nextOf(book.test.peek())) hush()
+      // No count tells of a correction.
+      if (corrects)
+        say('ok', `${pupil.name}的成绩已改为 ${typed} ${book.item.peek().preset.unit}`, { ms: 4000 })
+      else if (nextOf(book.test.peek())) hush()
       else say('ok', '全班都有成绩了；要改谁的，点“换人”', { ms: 4000 })
       return true
     },

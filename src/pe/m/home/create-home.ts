@@ -104,7 +104,10 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
     classListOpen,
     classSearch,
     chooseClass() {
-      if (tabs.panel.peek() !== 'register') tabs.setTab('register')
+      if (tabs.panel.peek() !== 'register') {
+        scroll.forget('register')
+        tabs.setTab('register')
+      }
       classSearch.value = ''
       if (selection.classes.length > 0 || !config.__local) classListOpen.value = true
       else if (mayFindClasses()) recovery?.check()
@@ -112,7 +115,13 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
     },
 
     lesson,
-    takeLesson,
+    takeLesson(entered) {
+      if (entered) {
+        scroll.forget('register')
+        classListOpen.value = false
+      }
+      takeLesson(entered)
+    },
 
     async openScene(id) {
       const { openScene } = await scenes()

@@ -20,6 +20,8 @@ export interface TabScroll {
   leave(panel: HomePanel): void
   /** Scrolls the panel to where it was left, as soon as it is drawn. */
   arrive(panel: HomePanel): void
+  /** Next time the panel starts at its top: something there is new. */
+  forget(panel: HomePanel): void
   stop: Stop
 }
 
@@ -70,6 +72,7 @@ export function createTabScroll(
       }
       restoring = env.clock.frame(restore)
     },
+    forget: (panel) => void offsets.delete(panel),
     stop() {
       restoring?.()
       writing?.()

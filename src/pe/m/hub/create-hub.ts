@@ -13,7 +13,7 @@ import { parseComputerAddress } from './link/pair-address.ts'
 import { stablePair, storagePair } from './link/stable-pair.ts'
 import { readLocalRoster, saveLocalRoster } from './local-roster.ts'
 import type { MHub } from './mhub-api.ts'
-import { createCommittedStudents } from './outbox/committed-students.ts'
+import { committedStudents } from './outbox/committed-students.ts'
 import { queueScore } from './outbox/queue-score.ts'
 import { ownerIds } from './owner-scope.ts'
 import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
@@ -107,7 +107,7 @@ export function createHub(
 
     ...lateScoreActions(env, services),
     cancelledClassscore: changes.cancelledClassscore,
-    submittedFitnessStudents: createCommittedStudents(env, services),
+    submittedFitnessStudents: (batchId) => committedStudents(env, services).get(batchId) ?? [],
 
     ...lists,
     ...lateTransfers(env, services, lists),

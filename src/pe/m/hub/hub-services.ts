@@ -238,15 +238,6 @@ export interface StorageWitnesses {
     check: Check,
     revision: AccountRevision,
   ): Promise<StorageBindingReply>
-  commit(
-    computer: PairCandidate,
-    scope: string,
-    proposal: WitnessProposal,
-    previous: StorageWitness | null,
-    check: Check,
-    revision: AccountRevision,
-    selector: { expectedRevision: number; tokenDigest: string; previousTokenDigest: string | null },
-  ): Promise<StorageBindingReply>
   install(witness: StorageWitness, scope: string, computer: PairCandidate): void
   /** The loaded witness when it counts for this computer's token. */
   loaded(computer: PairCandidate): StorageWitness | null
@@ -254,7 +245,6 @@ export interface StorageWitnesses {
   /** Throws unless data of the current pairing may be touched. */
   requireReady(): void
   ready(): boolean
-  verifyLiveComputer(computer: PairedComputer, scope: string, check: Check): Promise<void>
 }
 
 export interface ConnectionState {

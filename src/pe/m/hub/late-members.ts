@@ -1,7 +1,7 @@
 import type { Env } from '../../../kit/env/env.ts'
 import type { HubServices } from './hub-services.ts'
 import { AFTER_OPENING_MS, later } from './later.ts'
-import type { MHub, ScoresQuery } from './mhub-api.ts'
+import type { MHub } from './mhub-api.ts'
 import type { ScoreActions } from './outbox/score-actions.ts'
 import type { TransferLists } from './transfer/transfer-lists.ts'
 
@@ -41,35 +41,22 @@ type LateTransfers = Pick<
 export function lateTransfers(env: Env, hub: HubServices, lists: TransferLists): LateTransfers {
   return {
     ...later(
-      async () => (await import('./transfer/stage-transfer.ts')).createStaging(env, hub),
+      async () => (await import('./transfer/transfers.ts')).createTransfers(env, hub, lists),
       'stageLocalTransferParts',
       'stageFinalBatchParts',
-    ),
-    ...later(
-      async () => (await import('./transfer/earlier-pairing.ts')).createEarlierPairing(env, hub, lists),
       'stageCrossComputerTransfer',
       'scoreRecoveryIdentitySummary',
       'stagePointsRecovery',
       'stageRollcallRecovery',
       'stageScoreRecovery',
-    ),
-    ...later(
-      async () => (await import('./transfer/transfer-receipts.ts')).createTransferReceipts(env, hub),
       'refreshLocalTransferReceipts',
-    ),
-    ...later(
-      async () => (await import('./transfer/legacy-claim.ts')).createLegacyClaim(env, hub),
       'legacyPreview',
       'claimLegacy',
     ),
-    ...later(async () => {
-      const { refreshFinalConfigReceipt: refresh } = await import('./summary/final-config-receipt.ts')
-      type Asked = Parameters<MHub['refreshFinalConfigReceipt']>
-      return { refreshFinalConfigReceipt: (...asked: Asked) => refresh(hub, ...asked) }
-    }, 'refreshFinalConfigReceipt'),
-    ...later(async () => {
-      const { readScores } = await import('./config/scores-reader.ts')
-      return { getScores: (query: ScoresQuery) => readScores(hub, query) }
-    }, 'getScores'),
+    ...later(
+      async () => (await import('./summary/questions.ts')).createQuestions(hub),
+      'refreshFinalConfigReceipt',
+      'getScores',
+    ),
   }
 }

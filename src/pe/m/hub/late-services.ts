@@ -33,7 +33,9 @@ export function lateDelivery(env: Env, hub: HubServices): Pick<HubServices, 'flu
   let asking: ReceiptRefresh | undefined
   const refresh = later(
     async () => {
-      asking = (await load()).createReceiptRefresh(env, hub)
+      const { createReceiptRefresh, noteCommitted } = await load()
+      noteCommitted(env, hub)
+      asking = createReceiptRefresh(env, hub)
       return asking
     },
     'refresh',

@@ -2,18 +2,16 @@ import '../../../kit/ui/chip.css'
 import '../../../kit/ui/field.css'
 import '../../../kit/ui/student.css'
 import './rollcall.css'
-import { useLayoutEffect, useRef } from 'preact/hooks'
+import { useRef } from 'preact/hooks'
 import { Button, TextButton } from '../../../kit/ui/button.tsx'
-import { Icon } from '../../../kit/ui/icon.tsx'
 import { Notice } from '../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../kit/ui/section-head.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
 import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
 import { PageFrame } from '../recording/start-page.tsx'
 import { pageLink } from '../score-entry/page-link.ts'
-import { keepStill } from '../score-entry/score-input-still.ts'
 import { CallDate } from './call-date.tsx'
-import { EarlierTroubles, LeaveList, LeavePanel, WeekList } from './late.ts'
+import { EarlierTroubles, Guide, LeaveList, LeavePanel, LegacyNotice, Still, WeekList } from './late.ts'
 import { LessonCard } from './lesson-card.tsx'
 import { countStates } from './marks.ts'
 import { NameSearch } from './name-search.tsx'
@@ -65,15 +63,7 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
         </SectionHead>
         <Students session={session} press={hub.press} />
       </section>
-      <details class="m-fold">
-        <summary>
-          点名操作说明
-          <Icon name="expand_more" />
-        </summary>
-        <p>
-          点学生标缺勤，缺勤格内可直接恢复为到齐，再点学生打开请假登记；长按可改迟到、见习或请假。语音／手输报名字可确认到齐：点输入框，使用手机键盘语音键即可；说「姓名+见习」直接见习登记。每次提交都会保留一条点名记录，可在电脑查看。
-        </p>
-      </details>
+      <Guide />
       <WeekList session={session} hub={hub} />
       <LeaveList leaves={session.leaves} />
       <OpenPanel session={session} />
@@ -83,34 +73,19 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
 
 function Students({ session, press }: { session: RollCallSession; press: MHub['press'] }) {
   const list = useRef<HTMLDivElement>(null)
-  // Notices may come above the list while somebody is being marked.
-  useLayoutEffect(() => (list.current ? keepStill(list.current).stop : undefined), [])
   return (
     <div class="m-stus" ref={list}>
       {session.pupils.map((pupil) => (
         <StudentCell key={pupil.key} pupil={pupil} session={session} press={press} />
       ))}
+      <Still list={list} />
     </div>
   )
 }
 
 /** What came of an earlier visit, above everything else. */
 function Found({ session, token }: { session: RollCallSession; token: string }) {
-  if (session.phase.value === 'legacy') {
-    return (
-      <Notice tone="warn">
-        旧点名记录待核对：这份旧手机草稿没有原提交编号，可能已有点名请求在待传队列或电脑中。为避免重复点名，本页暂不能新提交。原草稿已保留，请查看旧待传记录并到原电脑核对。
-        <span class="m-row">
-          <Button look="small" href={pageLink('connection', { t: token })}>
-            查看旧待传记录
-          </Button>
-          <Button look="small ghost" onPress={session.dropLegacy}>
-            已核对，重新点名
-          </Button>
-        </span>
-      </Notice>
-    )
-  }
+  if (session.phase.value === 'legacy') return <LegacyNotice session={session} token={token} />
   return session.notice.value ? <Notice tone="warn">{session.notice.value}</Notice> : null
 }
 

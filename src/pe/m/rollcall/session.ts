@@ -20,7 +20,6 @@ import { type Marks, NO_MARKS, type Pupil, pupilOf } from './marks.ts'
 import { identityFault, logEntry, rollCallMessage, type SentRollCall } from './message.ts'
 import { createSending } from './sending.ts'
 import { type Phase, standing } from './standing.ts'
-import { tidyCalls } from './tidy.ts'
 
 /** One class being called. Signals are what the screen shows, functions what a tap does. */
 export interface RollCallSession extends Marking {
@@ -194,10 +193,12 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     }
   }
   /** What can wait until the page stands. */
-  const tidyUp = () => {
+  const tidyUp = async () => {
     if (!life.holds()) return
     leaves.resume()
     checks.ask().catch(() => undefined)
+    const { tidyCalls } = await import('./tidy.ts')
+    if (!life.holds()) return
     tidyCalls({ env, drafts, handOver, ledger, verdict: sending.verdict }, draft, hub.localDate())
   }
 
@@ -232,7 +233,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   })
   turnPage()
   void sending.send()
-  env.clock.after(TIDY_MS, tidyUp)
+  env.clock.after(TIDY_MS, () => tidyUp().catch(() => undefined))
 
   return {
     ...marking,

@@ -88,6 +88,7 @@ function addStyle(page: Document): void {
 #pe-account-resume-guard h2 { margin: 0 0 8px; font-size: 1.25rem }
 #pe-account-resume-guard p { margin: 0 0 20px }
 #pe-account-resume-retry { min-height: 48px; width: 100%; border: 0; border-radius: 999px; padding: 0 24px;
-  background: var(--track, #0b3cb8); color: #fff; font: inherit; font-weight: 700 }`
+  background: var(--track, #0b3cb8); color: var(--on-track, #fff); font: inherit; font-weight: 700;
+  text-align: center }`
   page.head.append(style)
 }

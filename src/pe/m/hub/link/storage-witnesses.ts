@@ -11,17 +11,7 @@ const NOT_READY = '原电脑资料来源正在读取或尚未核对，旧草稿�
 
 type Deps = Pick<
   HubServices,
-  | 'surroundings'
-  | 'epochs'
-  | 'scope'
-  | 'bridge'
-  | 'pairs'
-  | 'digests'
-  | 'trust'
-  | 'transport'
-  | 'connection'
-  | 'pill'
-  | 'bus'
+  'surroundings' | 'epochs' | 'scope' | 'bridge' | 'pairs' | 'digests' | 'connection' | 'pill' | 'bus'
 >
 
 interface Loaded {
@@ -55,19 +45,6 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
       if ((binding && !validWitness(binding, scope, identity)) || selectedTokenDigest !== expected) {
         throw bindingError('受保护的资料选源与当前账号或令牌不一致，请人工核对')
       }
-      return reply
-    },
-
-    async commit(computer, scope, proposal, previous, check, revision, selector) {
-      await check()
-      const params = { expectedRevision: previous?.revision ?? 0, proposal, selector }
-      const reply = await askProtectedStorage(env, hub, 'hubStorageBindingCommit', params, scope, revision)
-      await check()
-      const saved =
-        validWitness(reply.binding, scope, computer.computerIdentity) &&
-        reply.binding.logicalDestination === proposal.logicalDestination &&
-        reply.selectedTokenDigest === selector.tokenDigest
-      if (!saved) throw bindingError('原电脑资料选源未能安全保存，原件仍保留')
       return reply
     },
 
@@ -110,25 +87,6 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
       if (!hub.surroundings.insideApp()) return true
       const computer = hub.pairs.computer()
       return !computer || witnesses.loaded(computer) !== null
-    },
-
-    async verifyLiveComputer(computer, scope, check) {
-      await check()
-      const owner = await hub.trust.trustedOwner(computer, scope)
-      await check()
-      if (!sameComputer(computer.computerIdentity, owner.computerIdentity)) {
-        throw bindingError('原电脑完整设备身份不一致，请人工核对')
-      }
-      await hub.trust.verifyPairIdentity(computer, owner, scope)
-      await check()
-      const headers = { 'X-PE-Owner-Ticket': owner.ticket }
-      const reply = await hub.transport.computerRequest(computer, '/__pe/hub/config', { headers })
-      await check()
-      const { ok, students } = (reply ?? {}) as { ok?: unknown; students?: unknown }
-      if (ok !== true || !Array.isArray(students)) {
-        throw bindingError('原电脑名单归属暂不能核对，原件仍保留')
-      }
-      hub.pairs.verifyOwner(reply, scope)
     },
   }
 

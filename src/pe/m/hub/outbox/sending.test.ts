@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Payload } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
-import { createCommittedStudents } from './committed-students.ts'
+import { committedStudents } from './committed-students.ts'
 import { discardClassscore, discardFitness } from './discard.ts'
 import { cancelClassscore, retryClassscore } from './refused-classscore.ts'
 import { voidFitness } from './score-voids.ts'
@@ -120,7 +120,7 @@ test('students whose fitness results are in the books can be found again; one pr
   const world = hubPhone()
   const { run } = world
   const { hub, tab } = await world.pair()
-  const studentsOf = createCommittedStudents(tab.env, hub)
+  const studentsOf = (batchId: string) => committedStudents(tab.env, hub).get(batchId) ?? []
   const student = { student_uid: 'stu-50301', name: '某某', class_text: '五年级3班' }
   const records = [{ ...student, items: { run50: { raw: 8.9 } } }]
   await run(hub.submission.submit('fitness', { batch_id: 'fit-school', classId: 'c503', records }))

@@ -6,6 +6,7 @@ import { pairingAddress, parseComputerAddress } from '../link/pair-address.ts'
 import { PAIR_KEY } from '../link/pair-record.ts'
 import { bindingError } from '../link/storage-requests.ts'
 import type { HubConfig, PairCandidate, PairedComputer } from '../records.ts'
+import { verifyLiveComputer } from './admission.ts'
 import { type PreparedBinding, prepareBinding } from './prepare-binding.ts'
 import { isPairKey } from './stored-work.ts'
 
@@ -33,7 +34,7 @@ type Deps = Pick<
 >
 
 /** Admits a computer: the only way in which the phone comes to trust one. */
-export function createPairing(env: Pick<Env, 'local' | 'page'>, hub: Deps): Pairing {
+export function createPairing(env: Pick<Env, 'local' | 'page' | 'clock'>, hub: Deps): Pairing {
   /** The record counts once it reads back; it is compared as text everywhere. */
   const writePairing = (computer: PairCandidate, triple: PreparedBinding['triple'], failure: string) => {
     const { origin, token, computerIdentity } = computer
@@ -215,7 +216,7 @@ export function createPairing(env: Pick<Env, 'local' | 'page'>, hub: Deps): Pair
       }, true)
       return
     }
-    await hub.witnesses.verifyLiveComputer(moved, scope, check)
+    await verifyLiveComputer(hub, moved, scope, check)
     await hub.locks.write(async (guard) => {
       const prepared = await prepareBinding(env, hub, saved, moved, scope, check, true)
       await check()

@@ -11,6 +11,7 @@ import { identityKey, sameComputer, validIdentity } from '../link/computer-ident
 import { PAIR_KEY } from '../link/pair-record.ts'
 import { bindingError } from '../link/storage-requests.ts'
 import type { PairCandidate, PairedComputer, StorageWitness } from '../records.ts'
+import { commitWitness, verifyLiveComputer } from './admission.ts'
 import { type BindingPlan, planBinding, type Recovery } from './binding-plan.ts'
 import { askForReceipts, requireMatchingReceipt, requireMatchingRecord } from './binding-receipts.ts'
 import { readJson } from './earlier-work.ts'
@@ -29,7 +30,16 @@ export interface PreparedBinding {
 
 type Deps = Pick<
   HubServices,
-  'scope' | 'connection' | 'digests' | 'transport' | 'witnesses' | 'outbox' | 'receipts'
+  | 'scope'
+  | 'bridge'
+  | 'pairs'
+  | 'trust'
+  | 'connection'
+  | 'digests'
+  | 'transport'
+  | 'witnesses'
+  | 'outbox'
+  | 'receipts'
 >
 
 /**
@@ -37,7 +47,7 @@ type Deps = Pick<
  * decision. Nothing stored is moved, rewritten or deleted. Only under the queue write lock.
  */
 export async function prepareBinding(
-  env: Pick<Env, 'local'>,
+  env: Pick<Env, 'local' | 'clock'>,
   hub: Deps,
   previous: PairedComputer | null,
   candidate: PairCandidate,
@@ -91,7 +101,9 @@ export async function prepareBinding(
     stock.requireUnchanged()
   }
   await unchanged()
-  const selected = await hub.witnesses.commit(candidate, scope, proposal, witness, check, revision, selector)
+  const selected = await commitWitness(env, hub, {
+    ...{ computer: candidate, scope, proposal, previous: witness, check, revision, selector },
+  })
   await unchanged()
   const record = selected.binding
   if (!record) throw bindingError('原电脑资料选源未能安全保存，原件仍保留')
@@ -116,7 +128,7 @@ async function isLive(
   const saved = readJson(env.local.get(hub.scope.ownedKey(PAIR_KEY)) ?? '')
   if (saved && 'storageBinding' in saved) return false
   try {
-    await hub.witnesses.verifyLiveComputer(previous, scope, check)
+    await verifyLiveComputer(hub, previous, scope, check)
     return true
   } catch (error) {
     await check()
