@@ -3,19 +3,36 @@ import { useComputed } from '@preact/signals'
 import type { ComponentType } from 'preact'
 import { useEffect, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../kit/ui/button.tsx'
+import { lateParts } from '../../../kit/ui/late-parts.tsx'
 import { Notice, Wait } from '../../../kit/ui/notice.tsx'
+import { AFTER_OPENING_MS } from '../hub/later.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
 import type { Message } from '../recording/messages.ts'
 import { PageFrame } from '../recording/start-page.tsx'
 import { PE_SCORE_INPUT } from '../score-entry/score-input.ts'
 import { CurrentHeat, CurrentStudent, ResultEntry } from './entry-panel.tsx'
-import { LessonEnd } from './lesson-end.tsx'
 import type { ClassTestSession } from './session.ts'
 import type { StartSignal } from './start-signal.ts'
 import { StartSignalCard } from './start-signal-card.tsx'
 import { StudentList } from './student-list.tsx'
 import { ItemChoice, TestSettings } from './test-head.tsx'
+
+const LessonEnd = lateParts(() => {
+  setTimeout(fetchRest, AFTER_OPENING_MS)
+  return import('./lesson-end.tsx')
+})((loaded) => loaded.LessonEnd)
+
+/** All that comes with a tap: on the playground whoever serves the page may be out of reach. */
+function fetchRest(): void {
+  const rest = [
+    () => import('./heat-panel.tsx'),
+    () => import('./history-sheet.tsx'),
+    () => import('./withdrawing.ts'),
+    () => import('./smart-entry.ts'),
+  ]
+  for (const load of rest) load().catch(() => undefined)
+}
 
 export interface PageProps {
   session: ClassTestSession

@@ -18,11 +18,11 @@ import { guardTests } from './guard.ts'
 import { createHeat, type Heat } from './heat.ts'
 import { createItemMemory } from './item-memory.ts'
 import { isCustom } from './items.ts'
+import { lateWithdrawing } from './late-withdrawing.ts'
 import { noticeOf } from './left-behind.ts'
 import { openHistory, type PhoneHistory } from './phone-history.ts'
 import { pupilsOf } from './pupils.ts'
 import { createRecovery, type Recovery } from './recovery.ts'
-import { findScore } from './removal.ts'
 import { followScores } from './scores.ts'
 import { createScoring } from './scoring.ts'
 import { createSending } from './sending.ts'
@@ -30,7 +30,7 @@ import { createSettings, type Settings } from './settings.ts'
 import type { RowStanding } from './standing.ts'
 import { linkStopwatch, type StopwatchLink } from './stopwatch-link.ts'
 import { openBook, type TestBook } from './test-book.ts'
-import { createWithdrawing, type Withdrawing } from './withdrawing.ts'
+import type { Withdrawing } from './withdrawing.ts'
 
 export type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
 
@@ -163,9 +163,9 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Deps)
     kept: () => book.kept.peek(),
     isBooked: scores.isBooked,
   })
-  const withdrawing = createWithdrawing({
+  const withdrawing = lateWithdrawing({
     ...{ env, hub, life, place, history, say },
-    find: (qid) => findScore({ env, drafts, book, scope }, qid),
+    tests: { env, drafts, book, scope },
   })
   const exits = createExits({
     ...{ env, hub, lesson, book, entry, mayRecord, say, forward },

@@ -6,7 +6,7 @@ import { PageEnded, type PageLife } from '../recording/page-life.ts'
 import { verdictOf } from '../recording/receipts.ts'
 import type { ScoreContext } from './operations.ts'
 import type { HistoryEntry, PhoneHistory } from './phone-history.ts'
-import type { HeldScore } from './removal.ts'
+import { findScore } from './removal.ts'
 
 /** Takes scores back after they have left their test. */
 export interface Withdrawing {
@@ -24,11 +24,13 @@ interface Deps {
   life: PageLife
   place: Pick<ScoreContext, 'className' | 'classId' | 'peClassId'>
   history: PhoneHistory
-  find(qid: string): HeldScore | undefined
+  /** Where the scores are found. */
+  tests: Parameters<typeof findScore>[0]
   say: Say
 }
 
-export function createWithdrawing({ env, hub, life, place, history, find, say }: Deps): Withdrawing {
+export function createWithdrawing({ env, hub, life, place, history, tests, say }: Deps): Withdrawing {
+  const find = (qid: string) => findScore(tests, qid)
   const confirms = async (title: string, label: string) =>
     (await life.wait(hub.sheet(title, [{ k: 'yes', label, tone: 'bad' }]))) === 'yes'
   const forget = (qids: readonly string[]) =>

@@ -39,7 +39,7 @@ export function lateLists(
     }
   }
   env.clock.after(AFTER_OPENING_MS, () => {
-    import('./record-lists.ts').then(
+    import('./fetched-lists.ts').then(
       ({ createRecordLists }) => bringLists(createRecordLists),
       () => undefined,
     )

@@ -69,7 +69,7 @@ function Ring({ share }: { share: number }) {
   return (
     <svg class="timer-ring" aria-hidden="true">
       <rect {...line} />
-      <rect {...line} stroke-dasharray={`${100 * Math.min(1, Math.max(0, share))} 100`} />
+      <rect {...line} stroke-dasharray={share < 1 ? `${100 * Math.max(0, share)} 100` : undefined} />
     </svg>
   )
 }

@@ -33,7 +33,7 @@ describe('a stopwatch', () => {
     const timer = timerOf({})
     timer.start(at(0))
     expect(timer.snapshot(at(2000, 5000)).needsReview).toBe(false)
-    expect(timer.snapshot(at(2000, -5001))).toMatchObject({ elapsedMs: 2000, needsReview: true })
+    expect(timer.serialize(at(2000, -5001))).toMatchObject({ elapsedMs: 2000, needsReview: true })
     expect(timer.state.reviewReasons).toEqual(['clockChanged'])
     expect(timer.reset()).toMatchObject({ elapsedMs: 0, needsReview: false })
     expect(timer.state).toMatchObject({ actions: [], reviewReasons: [], checkpointWallMs: null })

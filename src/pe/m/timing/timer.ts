@@ -200,7 +200,9 @@ export function createTimer(options: TimerOptions, clock: Pick<Clock, 'now' | 'm
     },
     serialize(t) {
       const now = look(t)
-      return { ...readState(state), elapsedMs: elapsed(now), checkpointWallMs: now.w }
+      // Read first: it may find that the clock was set, and the copy has to say so.
+      const elapsedMs = elapsed(now)
+      return { ...readState(state), elapsedMs, checkpointWallMs: now.w }
     },
     reset(next = {}) {
       state = freshState({ ...next, mode: next.mode ?? state.mode })
