@@ -1,13 +1,7 @@
 import type { ComponentChildren, FunctionComponent, VNode } from 'preact'
+import { escapeText } from '../escape-text.ts'
 
 const VOID = new Set(['br', 'hr', 'img', 'input'])
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
 
 /**
  * What a component draws, as HTML text, for callers that put markup together. Only for components that
@@ -28,8 +22,4 @@ function attribute([name, value]: [string, unknown]): string {
   if (value === null || value === undefined) return ''
   if (typeof value === 'boolean' && !/^(?:aria|data)-/.test(name)) return value ? ` ${name}` : ''
   return ` ${name}="${escapeText(value)}"`
-}
-
-function escapeText(value: unknown): string {
-  return String(value).replace(/[&<>"']/g, (sign) => ENTITIES[sign] ?? sign)
 }

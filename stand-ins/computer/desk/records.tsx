@@ -59,6 +59,7 @@ function Row({ record, press }: { record: ReceivedRecord; press: Press }) {
         {typeof className === 'string' && <span>{className}</span>}
         <time>{new Date(at).toLocaleTimeString('zh-CN')}</time>
         {posts > 1 && <span class="posts">来过 {posts} 次</span>}
+        <span class="gist">{gist(data)}</span>
       </div>
       <div class="state" data-state={state}>
         {state === 'hub_received' && '等待入账'}
@@ -84,3 +85,25 @@ function Row({ record, press }: { record: ReceivedRecord; press: Press }) {
     </li>
   )
 }
+
+/** What tells records of one class apart; empty where only their whole text does. */
+function gist(data: ReceivedRecord['data']): string {
+  const { projectName, unit, scores, absent, late, leave } = data
+  const named = (list: unknown) => (Array.isArray(list) ? (list as { name: string; score?: number }[]) : [])
+  const results = named(scores).map(({ name, score }) => `${name} ${score} ${unit}`)
+  const away = Object.entries({ 缺勤: absent, 迟到: late, 请假: leave }).flatMap(([word, list]) =>
+    named(list).map(({ name }) => `${name}${word}`),
+  )
+  const changed = changes.flatMap(([key, words]) => {
+    const change = data[key] as { base_raw: number; raw?: number } | undefined
+    return change
+      ? `${words} ${[change.base_raw, change.raw].filter((value) => value !== undefined).join(' → ')} ${unit}`
+      : []
+  })
+  return [projectName, [...results, ...away, ...changed].join('、')].filter(Boolean).join(' · ')
+}
+
+const changes = [
+  ['correction', '更正'],
+  ['void_score', '作废'],
+] as const

@@ -6,15 +6,14 @@ import type { RunRosterHandle } from '../timing/run-roster-panel.tsx'
 import { PE_SW } from '../timing/stopwatch.ts'
 import type { StopwatchLap } from '../timing/stopwatch-record.ts'
 import type { VolumeKeys } from '../timing/volume-keys.ts'
+import { startSignal } from './page-signal.ts'
 import { secondsText } from './results.ts'
 import type { ClassTestSession } from './session.ts'
-import type { StartSignal } from './start-signal.ts'
 import { type TimedTest, timingKey, timingSource } from './stopwatch-key.ts'
 
 interface Props {
   session: ClassTestSession
   hub: MHub
-  signal: StartSignal
   address: URL
 }
 
@@ -23,12 +22,12 @@ let volume: VolumeKeys | undefined
 let volumeReady = () => false
 
 /** The stopwatch, and under it the heat that waits for its runners. */
-export default function HeatPanel({ session, hub, signal, address }: Props) {
+export default function HeatPanel({ session, hub, address }: Props) {
   const host = useRef<HTMLDivElement>(null)
   const item = session.item.value
   useLayoutEffect(() => {
-    if (host.current) mountStopwatch(host.current, { session, hub, signal, address })
-  }, [session, hub, signal, address, item])
+    if (host.current) mountStopwatch(host.current, { session, hub, address })
+  }, [session, hub, address, item])
   return (
     <>
       <div ref={host} />
@@ -37,7 +36,7 @@ export default function HeatPanel({ session, hub, signal, address }: Props) {
   )
 }
 
-function mountStopwatch(host: HTMLElement, { session, signal, address }: Props): void {
+function mountStopwatch(host: HTMLElement, { session, address }: Props): void {
   const item = session.item.peek()
   const { heat, place, stopwatch, lessonScope } = session
   const timed: TimedTest = { ...place, item, lessonScope }
@@ -77,8 +76,8 @@ function mountStopwatch(host: HTMLElement, { session, signal, address }: Props):
       if (needsRunner()) session.listOpen.value = true
     },
     onState(type) {
-      if (type === 'start' || type === 'resume') signal.play(item.name)
-      if (type === 'pause' || type === 'stop') signal.stop()
+      if (type === 'start' || type === 'resume') startSignal.play(item.name)
+      if (type === 'pause' || type === 'stop') startSignal.stop()
       volume?.sync()
       // The stopwatch is still busy with this change.
       setTimeout(stopwatch.changed)

@@ -2,7 +2,8 @@ import { render } from 'preact'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Sheet } from '../../../kit/ui/sheet.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
-import { type HistoryEntry, historyStatus } from './phone-history.ts'
+import { historyStatus } from './history-status.ts'
+import type { HistoryEntry } from './phone-history.ts'
 import type { ClassTestSession } from './session.ts'
 
 /** Shows what became of the scores that this phone recorded for the class. */

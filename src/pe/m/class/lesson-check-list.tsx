@@ -2,6 +2,7 @@ import '../../../kit/ui/chip.css'
 import { Notice } from '../../../kit/ui/notice.tsx'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
 import { pupilLabel } from './class-test.ts'
+import type { Exits } from './exits.ts'
 import { checkLesson } from './lesson-check.ts'
 import type { ClassTestSession } from './session.ts'
 
@@ -13,19 +14,20 @@ const PAGES = [
 
 interface Props {
   session: ClassTestSession
+  exits: Exits
   /** Makes it this student's turn. */
   goTo(uid: string): Promise<void>
 }
 
 /** What is left to do before the lesson ends. */
-export function LessonCheckList({ session, goTo }: Props) {
+export function LessonCheckList({ session, exits, goTo }: Props) {
   const { pupils, lesson, place } = session
   const test = session.test.value
   const { name, preset } = session.item.value
   if (session.blocked.value) {
     return <Notice tone="warn">班级、课次或连接有变化，请重新打开本节课核对。</Notice>
   }
-  const attendance = session.exits.attendance()
+  const attendance = exits.attendance()
   const { groups, unclear } = checkLesson({
     pupils,
     standings: session.standings.value,
@@ -62,7 +64,7 @@ export function LessonCheckList({ session, goTo }: Props) {
           {!attendance && <p class="m-muted">本机尚未核实本节点名，待录名单包含未测学生。</p>}
           <p class="m-row">
             {PAGES.map(({ page, label }) => (
-              <button key={page} type="button" class="m-link" onClick={() => session.exits.toLesson(page)}>
+              <button key={page} type="button" class="m-link" onClick={() => exits.toLesson(page)}>
                 {label}
               </button>
             ))}

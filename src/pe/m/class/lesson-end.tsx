@@ -1,9 +1,10 @@
 import { useSignal } from '@preact/signals'
 import type { TargetedMouseEvent } from 'preact'
-import { useLayoutEffect, useRef } from 'preact/hooks'
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
 import { ScoreList } from '../score-entry/score-list.tsx'
-import { revealKeypad } from './entry-panel.tsx'
+import { createExits } from './exits.ts'
 import { LessonCheckList } from './lesson-check-list.tsx'
+import { revealKeypad } from './reveal-keypad.ts'
 import { scoreRecords } from './score-records.ts'
 import type { ClassTestSession } from './session.ts'
 
@@ -11,6 +12,7 @@ import type { ClassTestSession } from './session.ts'
 export function LessonEnd({ session }: { session: ClassTestSession }) {
   const open = useSignal(false)
   const { pupils } = session
+  const exits = useMemo(() => createExits(session.exits), [session])
   const standings = session.standings.value
   const entered = standings.size
   const missing = pupils.filter(({ uid }) => !standings.has(uid)).length
@@ -37,7 +39,7 @@ export function LessonEnd({ session }: { session: ClassTestSession }) {
     const button = (target as Element).closest<HTMLElement>('[data-act]')
     const { act: what, recordId = '', studentUid = '' } = button?.dataset ?? {}
     const operation = standings.get(studentUid)?.active.find(({ qid }) => qid === recordId)
-    if (what === 'receipt') session.exits.toReceipt(recordId)
+    if (what === 'receipt') exits.toReceipt(recordId)
     else if (what === 'retry' && operation) void session.recovery.sendAgain(operation)
     else if (what) void goTo(studentUid)
   }
@@ -54,7 +56,7 @@ export function LessonEnd({ session }: { session: ClassTestSession }) {
       >
         {open.value && (
           <>
-            <LessonCheckList session={session} goTo={goTo} />
+            <LessonCheckList session={session} exits={exits} goTo={goTo} />
             <h3>本项目成绩</h3>
             {entered > 0 && (
               <p class="m-muted">{standingCounts([...standings.values()].map(({ state }) => state))}</p>

@@ -8,7 +8,6 @@ import { MFORM } from '../shell/form-drafts.ts'
 import { PE_M_NAV } from '../shell/navigation.ts'
 import { ClassTestPage } from './page.tsx'
 import { createSession } from './session.ts'
-import { createStartSignal } from './start-signal.ts'
 
 const env = browserEnv()
 const place = document.getElementById('page') ?? document.body
@@ -20,8 +19,7 @@ void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, p
   const forward = (to: string) => PE_M_NAV?.forward(to)
   const session = certain && createSession({ env, hub: MHUB, drafts: MFORM, life, opened: certain, forward })
   if (session && session.pupils.length > 0) {
-    const signal = createStartSignal(env.page)
-    return <ClassTestPage {...{ session, hub: MHUB, address, signal }} roster={certain.roster} />
+    return <ClassTestPage {...{ session, hub: MHUB, address }} roster={certain.roster} />
   }
   const { NoClassTest } = await import('./no-class-test.tsx')
   return <NoClassTest {...{ opened, address, session }} config={life.config} hub={MHUB} />

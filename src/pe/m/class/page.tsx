@@ -3,47 +3,27 @@ import { useComputed } from '@preact/signals'
 import type { ComponentType } from 'preact'
 import { useEffect, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../kit/ui/button.tsx'
-import { lateParts } from '../../../kit/ui/late-parts.tsx'
 import { Notice, Wait } from '../../../kit/ui/notice.tsx'
-import { AFTER_OPENING_MS } from '../hub/later.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import { type ClassRoster, unassignedNotice } from '../recording/class-roster.ts'
 import type { Message } from '../recording/messages.ts'
 import { PageFrame } from '../recording/start-page.tsx'
 import { PE_SCORE_INPUT } from '../score-entry/score-input.ts'
 import { CurrentHeat, CurrentStudent, ResultEntry } from './entry-panel.tsx'
+import { LessonEnd, StartSignalCard } from './late.ts'
 import type { ClassTestSession } from './session.ts'
-import type { StartSignal } from './start-signal.ts'
-import { StartSignalCard } from './start-signal-card.tsx'
 import { StudentList } from './student-list.tsx'
 import { ItemChoice, TestSettings } from './test-head.tsx'
-
-const LessonEnd = lateParts(() => {
-  setTimeout(fetchRest, AFTER_OPENING_MS)
-  return import('./lesson-end.tsx')
-})((loaded) => loaded.LessonEnd)
-
-/** All that comes with a tap: on the playground whoever serves the page may be out of reach. */
-function fetchRest(): void {
-  const rest = [
-    () => import('./heat-panel.tsx'),
-    () => import('./history-sheet.tsx'),
-    () => import('./withdrawing.ts'),
-    () => import('./smart-entry.ts'),
-  ]
-  for (const load of rest) load().catch(() => undefined)
-}
 
 export interface PageProps {
   session: ClassTestSession
   roster: ClassRoster
   hub: MHub
   address: URL
-  signal: StartSignal
 }
 
 export function ClassTestPage(props: PageProps) {
-  const { session, roster, hub, address, signal } = props
+  const { session, roster, hub, address } = props
   const unassigned = unassignedNotice(roster)
   const { listOpen, entry, stopwatch } = session
   const inHeat = useComputed(() => isHeat(session)).value
@@ -72,7 +52,7 @@ export function ClassTestPage(props: PageProps) {
         {unassigned && <Notice tone="warn">{unassigned}</Notice>}
         <TestSettings session={session} />
         <ItemChoice session={session} />
-        <StartSignalCard name={session.item.value.name} signal={signal} />
+        <StartSignalCard name={session.item.value.name} />
       </div>
       <section class="m-block">
         <div class="m-entry">
@@ -96,7 +76,7 @@ const isHeat = ({ item, heat }: ClassTestSession) =>
   item.value.preset.timing === true && heat.laps.value.length > 0
 
 /** The stopwatch comes when something is timed. */
-function Timing({ session, hub, signal, address }: PageProps) {
+function Timing({ session, hub, address }: PageProps) {
   const [Panel, setPanel] = useState<ComponentType<Omit<PageProps, 'roster'>>>()
   useEffect(() => {
     import('./heat-panel.tsx').then(
@@ -104,7 +84,7 @@ function Timing({ session, hub, signal, address }: PageProps) {
       () => session.say('bad', '秒表没有打开，请刷新页面'),
     )
   }, [session])
-  return Panel ? <Panel {...{ session, hub, signal, address }} /> : <Wait>正在打开秒表…</Wait>
+  return Panel ? <Panel {...{ session, hub, address }} /> : <Wait>正在打开秒表…</Wait>
 }
 
 /** Lies over the top of the page: whatever it says, no key moves under the fingers. */

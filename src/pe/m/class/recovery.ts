@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals'
+import type { ReadonlySignal, Signal } from '@preact/signals'
 import { errorText } from '../hub/hub-error.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { ResubmitOptions } from '../hub/records.ts'
@@ -31,11 +31,12 @@ interface Deps {
   isBooked(operation: ClassScoreOperation): boolean
   mayRecord(): boolean
   say: Say
+  /** Set while something is under way. */
+  busy: Signal<boolean>
 }
 
 export function createRecovery(deps: Deps): Recovery {
-  const { hub, life, handOver, checks, kept, isBooked, mayRecord, say } = deps
-  const busy = signal(false)
+  const { hub, life, handOver, checks, kept, isBooked, mayRecord, say, busy } = deps
 
   const exclusively = async (done: string, step: () => Promise<void>) => {
     if (busy.peek() || !mayRecord()) return

@@ -13,16 +13,16 @@ import { HANDOFF_KEY } from '../timing/timer-handoff.ts'
 import { type ClassScoreOperation, type ClassTest, freshTest, type Pupil } from './class-test.ts'
 import { beganAt, isEmpty } from './draft.ts'
 import { createEntry, type Entry } from './entry.ts'
-import { createExits, type Exits } from './exits.ts'
+import type { ExitDeps } from './exits.ts'
 import { guardTests } from './guard.ts'
 import { createHeat, type Heat } from './heat.ts'
 import { createItemMemory } from './item-memory.ts'
 import { isCustom } from './items.ts'
-import { lateWithdrawing } from './late-withdrawing.ts'
+import { lateRecovery, lateWithdrawing } from './late-changes.ts'
 import { noticeOf } from './left-behind.ts'
 import { openHistory, type PhoneHistory } from './phone-history.ts'
 import { pupilsOf } from './pupils.ts'
-import { createRecovery, type Recovery } from './recovery.ts'
+import type { Recovery } from './recovery.ts'
 import { followScores } from './scores.ts'
 import { createScoring } from './scoring.ts'
 import { createSending } from './sending.ts'
@@ -55,7 +55,8 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly recovery: Recovery
   readonly history: PhoneHistory
   readonly withdrawing: Withdrawing
-  readonly exits: Exits
+  /** What the ways to other pages start from. */
+  readonly exits: ExitDeps
   readonly stopwatch: StopwatchLink
   /** Changes whenever a stored receipt may have changed. */
   readonly news: ReadonlySignal<number>
@@ -158,7 +159,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Deps)
       listOpen.value = needsList()
     },
   })
-  const recovery = createRecovery({
+  const recovery = lateRecovery({
     ...{ hub, life, handOver, checks, mayRecord, say },
     kept: () => book.kept.peek(),
     isBooked: scores.isBooked,
@@ -167,10 +168,10 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Deps)
     ...{ env, hub, life, place, history, say },
     tests: { env, drafts, book, scope },
   })
-  const exits = createExits({
+  const exits: ExitDeps = {
     ...{ env, hub, lesson, book, entry, mayRecord, say, forward },
     stopwatchOpen: stopwatch.isOpen,
-  })
+  }
 
   effect(() => {
     checks.news.value

@@ -1,16 +1,17 @@
 import { useEffect, useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
-import { broadcastFor, type StartSignal } from './start-signal.ts'
+import { startSignal as signal } from './page-signal.ts'
+import { broadcastFor } from './start-signal.ts'
 
 /** The recorded start, for items that have one. */
-export function StartSignalCard({ name, signal }: { name: string; signal: StartSignal }) {
+export function StartSignalCard({ name }: { name: string }) {
   const [explained, setExplained] = useState(false)
   const broadcast = broadcastFor(name)
   // Its button is gone: nobody could silence it.
   useEffect(() => {
     if (!broadcast) signal.stop()
-  }, [broadcast, signal])
+  }, [broadcast])
   if (!broadcast) return null
   const playing = signal.playing.value
   return (

@@ -1,19 +1,18 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { Button, TextButton } from '../../../kit/ui/button.tsx'
+import { TextButton } from '../../../kit/ui/button.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { lessonLabel } from '../shell/lesson-resolution.ts'
 import { isCustom, PRESET_GROUP_ORDER, PRESETS } from './items.ts'
+import { SettingsForm } from './late.ts'
 import type { ClassTestSession } from './session.ts'
 
 /** For which class, on which day, and under which name: what a test needs once, or never. */
 export function TestSettings({ session }: { session: ClassTestSession }) {
-  const { place, lesson, settings } = session
+  const { place, lesson } = session
   const fold = useRef<HTMLDetailsElement>(null)
-  const startNew = async () => {
-    if ((await settings.startNewTest()) && fold.current) fold.current.open = false
+  const close = () => {
+    if (fold.current) fold.current.open = false
   }
-  const { date } = session.test.value
-  const item = session.item.value
   return (
     <details class="m-fold class-settings" ref={fold}>
       <summary>
@@ -21,39 +20,7 @@ export function TestSettings({ session }: { session: ClassTestSession }) {
         <small class="class-more">更多设置</small>
         <Icon name="expand_more" />
       </summary>
-      <div class="m-block">
-        <label>
-          登记日期
-          <input
-            class="m-input"
-            type="date"
-            aria-label="课堂测试日期"
-            value={date}
-            readOnly={lesson.ok}
-            onChange={(event) => {
-              if (!settings.chooseDate(event.currentTarget.value)) event.currentTarget.value = date
-            }}
-          />
-        </label>
-        <label>
-          自定义项目
-          <input
-            class="m-input"
-            aria-label="自定义项目"
-            placeholder="输入自定义项目名"
-            autocomplete="off"
-            enterkeyhint="done"
-            value={isCustom(item) ? item.name : ''}
-            onChange={(event) => {
-              const { currentTarget: field } = event
-              if (!settings.nameItem(field.value)) field.value = isCustom(item) ? item.name : ''
-            }}
-          />
-        </label>
-        <Button look="ghost" onPress={() => void startNew()}>
-          开始新一次测试
-        </Button>
-      </div>
+      <SettingsForm session={session} onStarted={close} />
     </details>
   )
 }

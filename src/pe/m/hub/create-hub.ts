@@ -1,4 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
+import { escapeText } from '../../../kit/escape-text.ts'
 import { guardReturns } from './account/return-guard.ts'
 import { guardScreen, noGuardScreen } from './account/return-guard-screen.ts'
 import { createTeacherContext } from './account/teacher-context.ts'
@@ -17,7 +18,7 @@ import { committedStudents } from './outbox/committed-students.ts'
 import { queueScore } from './outbox/queue-score.ts'
 import { ownerIds } from './owner-scope.ts'
 import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
-import { displayName, escapeMarkup, localDate } from './plain-texts.ts'
+import { displayName, localDate } from './plain-texts.ts'
 import { createSyncLoop } from './sync/sync-loop.ts'
 
 export interface HubOptions {
@@ -65,7 +66,7 @@ export function createHub(
     formScope: scope.formScope,
     localDate: (value) => localDate(env.clock, value),
     displayName,
-    escape: escapeMarkup,
+    escape: escapeText,
     localRoster: () => readLocalRoster(env, services),
     saveLocalRoster: (rows) => saveLocalRoster(env, services, rows),
 

@@ -11,16 +11,3 @@ export function localDate(clock: Pick<Clock, 'now'>, value?: number | string | D
 export function displayName(name: unknown): string {
   return name ? String(name) : ''
 }
-
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-}
-
-/** The value as text that is safe inside markup. */
-export function escapeMarkup(value: unknown): string {
-  return String(value ?? '').replace(/[&<>"']/g, (sign) => ENTITIES[sign] ?? sign)
-}

@@ -5,7 +5,8 @@ import { Icon } from '../../../kit/ui/icon.tsx'
 import '../../../kit/ui/keypad.css'
 import { markup } from '../../../kit/ui/markup.ts'
 import { type RecordState, ScoreRow } from '../../../kit/ui/score-row.tsx'
-import { type ScoreListSummary, statusLabels, statusOf, summaryText } from './score-list-status.ts'
+import { statusLabels, statusOf } from './score-list-status.ts'
+import { type ScoreListSummary, summaryText } from './score-list-summary.ts'
 
 /** One student's result, as a page lists it. */
 export interface ScoreListRecord {

@@ -1,5 +1,6 @@
 import type { ScoreListRecord } from './score-list.tsx'
-import { type ScoreListSummary, statusLabels } from './score-list-status.ts'
+import { statusLabels } from './score-list-status.ts'
+import type { ScoreListSummary } from './score-list-summary.ts'
 import { type ComputerScoreRow, computerValue } from './score-merge-text.ts'
 
 /** What a page works on: its results belong to this class, batch and project. */

@@ -3,7 +3,7 @@ import { errorFlags } from '../hub/hub-error.ts'
 import type { WatchTeacherContext } from '../hub/hub-services.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { ScoreListRecord } from './score-list.tsx'
-import type { ScoreListSummary } from './score-list-status.ts'
+import type { ScoreListSummary } from './score-list-summary.ts'
 import {
   countScores,
   filterLabels,

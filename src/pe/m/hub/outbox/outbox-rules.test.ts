@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
+import { validBusinessId } from './business-ids.ts'
 import { queueScore } from './queue-score.ts'
-import { validBusinessId } from './receipt-rules.ts'
 import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './send-order.ts'
 
 test.each<[string, Payload, string, boolean]>([

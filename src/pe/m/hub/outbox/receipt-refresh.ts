@@ -4,14 +4,8 @@ import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
 import { inGroups, pauses } from '../in-steps.ts'
 import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
 import { rememberWhile } from '../remember-last.ts'
-import {
-  classscoreBusinessId,
-  isProven,
-  RECEIPT_STATES,
-  RULED_ALWAYS,
-  RULED_IN_APP,
-  validBusinessId,
-} from './receipt-rules.ts'
+import { classscoreBusinessId, RULED_ALWAYS, RULED_IN_APP, validBusinessId } from './business-ids.ts'
+import { isProven, RECEIPT_STATES } from './receipt-rules.ts'
 
 const AT_ONCE = 100
 /** So many leave the phone under one lock, for which a tap may be waiting. */

@@ -1,6 +1,7 @@
 import type { BusinessReceipt, QueueItem } from '../records.ts'
+import { classscoreBusinessId } from './business-ids.ts'
 import { isOrder } from './queue-order.ts'
-import { classscoreBusinessId, isProven } from './receipt-rules.ts'
+import { isProven } from './receipt-rules.ts'
 import { changeOf, scoreTargets } from './score-targets.ts'
 
 /** What the order of sending depends on, besides the records themselves. */

@@ -1,13 +1,8 @@
 import { HubError } from '../hub-error.ts'
 import type { Check, HubServices } from '../hub-services.ts'
 import { inGroups } from '../in-steps.ts'
-import {
-  isProven,
-  RECEIPT_STATES,
-  RULED_ALWAYS,
-  RULED_IN_APP,
-  validBusinessId,
-} from '../outbox/receipt-rules.ts'
+import { RULED_ALWAYS, RULED_IN_APP, validBusinessId } from '../outbox/business-ids.ts'
+import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import type { BusinessReceipt, PairCandidate, QueueItem, ReceiptRow } from '../records.ts'
 import { wentElsewhere } from './binding-plan.ts'
 

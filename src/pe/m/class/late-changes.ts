@@ -1,5 +1,7 @@
+import { signal } from '@preact/signals'
 import { errorText } from '../hub/hub-error.ts'
 import { later } from '../hub/later.ts'
+import type { createRecovery, Recovery } from './recovery.ts'
 import type { createWithdrawing, Withdrawing } from './withdrawing.ts'
 
 /** Scores are rarely taken back: the code for it comes with the first need. */
@@ -27,5 +29,23 @@ export function lateWithdrawing(deps: Parameters<typeof createWithdrawing>[0]): 
       const isAsked = history.entries.peek().some(({ voidQid }) => voidQid)
       if (isAsked) withdrawing.settle().catch(() => undefined)
     },
+  }
+}
+
+/** Nor does the computer refuse many. */
+export function lateRecovery(deps: Omit<Parameters<typeof createRecovery>[0], 'busy'>): Recovery {
+  const busy = signal(false)
+  const recovery = later(
+    async () => (await import('./recovery.ts')).createRecovery({ ...deps, busy }),
+    'sendAgain',
+    'giveUp',
+    'resume',
+  )
+  const tell = (error: unknown) => deps.say('warn', errorText(error))
+  return {
+    busy,
+    sendAgain: (refused) => recovery.sendAgain(refused).catch(tell),
+    giveUp: (refused) => recovery.giveUp(refused).catch(tell),
+    resume: () => recovery.resume().catch(() => undefined),
   }
 }
