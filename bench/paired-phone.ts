@@ -55,11 +55,18 @@ function shell(computer: Computer): AppShell {
   }
 }
 
+/** The computer's own work is not the phone's: it answers a known question at once. */
+const answered = new Map<string, object>()
+
 function answer({ url }: HttpCall): object {
+  const known = answered.get(url)
+  if (known) return known
   const { pathname, searchParams } = new URL(url)
   if (pathname.endsWith('/receipts')) {
     const qids = searchParams.get('qid')?.split(',') ?? []
-    return { receipts: qids.map((qid) => ({ qid, type: 'classscore', state: 'hub_received' })) }
+    const reply = { receipts: qids.map((qid) => ({ qid, type: 'classscore', state: 'hub_received' })) }
+    answered.set(url, reply)
+    return reply
   }
   return { ok: true, owner, ticket: '0'.repeat(64), computerIdentity, students: [] }
 }

@@ -371,7 +371,7 @@ export interface ReceiptStore {
   /** Those not yet committed, and those that name another record or a to-do, newest first. */
   live(): readonly BusinessReceipt[]
   /** Whether the stored receipt says all that the row says. */
-  repeats(row: ReceiptRow, destination: string): boolean
+  repeats(row: ReceiptRow, scope: string, destination: string): boolean
   /** What the row makes of the stored receipt; nothing when it changes nothing. */
   prepare(row: ReceiptRow, scope: string, destination: string): BusinessReceipt | undefined
   write(receipt: BusinessReceipt): void

@@ -33,9 +33,9 @@ export async function startPage(
     hub.handleAuthError(place.querySelector('main'))(error)
     return
   }
+  performance.mark('usable')
   hub.mountChrome()
   hub.showState('已连接', 'ok')
-  performance.mark('usable')
 }
 
 /** What the page was served with, such as a word on waiting, goes. */

@@ -59,8 +59,8 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
   }
 
   /** Most rows say what is known already; only news is worth the whole proof. */
-  const isKnown = (row: ReceiptRow, destination: string) =>
-    hub.receipts.repeats(row, destination) && (row.state !== 'committed' || !hub.outbox.find(row.qid))
+  const isKnown = (row: ReceiptRow, scope: string, destination: string) =>
+    hub.receipts.repeats(row, scope, destination) && (row.state !== 'committed' || !hub.outbox.find(row.qid))
 
   const ask = async (
     qids: readonly string[],
@@ -77,7 +77,7 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     const refused = new Map<string, string>()
     for (const row of rows) {
       if (!asked.has(row.qid)) continue
-      if (isKnown(row, destination)) {
+      if (isKnown(row, operation.scope, destination)) {
         good.push(row)
         continue
       }

@@ -99,15 +99,17 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       return liveOfAccount()
     },
 
-    repeats(row, destination) {
-      const stored = store.peek(row.qid)
-      if (!stored || stored.destination !== destination || stored.awaitingLocalAck) return false
-      return Object.entries(row).every(
-        ([member, value]) =>
-          PHONES_OWN.has(member) ||
-          value === stored[member] ||
-          JSON.stringify(value) === JSON.stringify(stored[member]),
-      )
+    repeats(row, scope, destination) {
+      const stored = read(row.qid)
+      if (stored?.ownerScope !== scope || stored.destination !== destination) return false
+      if (stored.awaitingLocalAck) return false
+      for (const member in row) {
+        const [said, known] = [row[member], stored[member]]
+        const same =
+          said === known || PHONES_OWN.has(member) || JSON.stringify(said) === JSON.stringify(known)
+        if (!same) return false
+      }
+      return true
     },
 
     prepare(row, scope, destination) {
