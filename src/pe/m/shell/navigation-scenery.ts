@@ -14,8 +14,8 @@ export function followScroll(page: Pick<PageWorld, 'on'>): void {
     document.body.classList.toggle('pe-scroll-depth', deep)
   }
   window.addEventListener('scroll', look, { passive: true })
+  // Not before: asked earlier, the browser would lay out a page that is about to be drawn anew.
   page.on('pageshow', look)
-  look()
 }
 
 /** A page reached from another one of the app comes in softly; `fromApp`: it was opened from there. */
