@@ -3,7 +3,7 @@ import { Icon } from './icon.tsx'
 import type { IconName } from './icon-names.ts'
 
 export interface ListRowProps {
-  title: string
+  title: ComponentChildren
   /** Second line in small type. */
   note?: string | undefined
   icon?: IconName | undefined

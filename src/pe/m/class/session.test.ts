@@ -1,42 +1,21 @@
 import { expect, test } from 'vitest'
 import { createHub } from '../hub/create-hub.ts'
 import { hubPhone } from '../hub/testing/hub-phone.ts'
-import { openClass } from '../recording/class-opening.ts'
-import { openPage } from '../recording/page-life.ts'
-import { resolveScope } from '../score-entry/pe-class-scope-resolve.ts'
-import { createFormDrafts } from '../shell/form-drafts-store.ts'
+import { openRecording, pairedPhone, pupilsOf, type World } from '../recording/testing/open-recording.ts'
 import { presetNamed } from './items.ts'
 import { createSession } from './session.ts'
 
 const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-type World = ReturnType<typeof hubPhone>
-
-async function paired(options: Parameters<typeof hubPhone>[0] = {}): Promise<World> {
-  const world = hubPhone(options)
-  await world.pair()
-  return world
-}
-
-/** The page of a class, as the teacher opens it; a tab of its own each time. */
-async function openTest({ phone, run }: World, kept: Record<string, string> = {}, address = ADDRESS) {
-  const tab = phone.openTab({ address, session: Object.entries(kept) })
-  const { env } = tab
-  const { hub, watchTeacherContext } = createHub(env)
+async function openTest(world: World, kept: Record<string, string> = {}, address = ADDRESS) {
+  const { tab, parts } = await openRecording(world, address, kept)
+  const { env, hub } = parts
   let answer = 'yes'
   hub.sheet = async () => answer
-  const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
-  const opened = openClass(life.config, new URL(address), hub.localDate(), resolveScope)
-  if (opened.state !== 'open') throw new Error(opened.state)
-  const drafts = createFormDrafts(env, hub)
-  const session = createSession({ env, hub, drafts, life, opened, forward: () => undefined })
+  const session = createSession(parts)
   hub.mountChrome()
-  const pupil = (at: number) => {
-    const found = session.pupils[at]
-    if (!found) throw new Error('There are fewer students')
-    return found
-  }
+  const pupil = pupilsOf(session)
   /** Types a result for the student and saves it. */
   const enter = async (at: number, result: string) => {
     await session.entry.choose(pupil(at))
@@ -75,7 +54,7 @@ const sent = ({ computer }: World) =>
 
 test('wherever the app dies, a score arrives once, or what was typed is still there', async () => {
   for (let writes = 1; writes < 60; writes++) {
-    const world = await paired()
+    const world = await pairedPhone()
     const { phone, run } = world
     const { tab, enter } = await openTest(world)
     phone.crashAfterWrites(writes)
@@ -101,7 +80,7 @@ test('wherever the app dies, a score arrives once, or what was typed is still th
 }, 120_000)
 
 test('corrections follow their original; a refused one can be given up, and the next starts from what stands', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, run, computer } = world
   const { session, enter, shown } = await openTest(world)
   await enter(0, '100')
@@ -133,7 +112,7 @@ test('corrections follow their original; a refused one can be given up, and the 
 })
 
 test('an unsent score is deleted with its corrections; a struck one counts until the computer agrees', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, run, computer } = world
   const { session, enter, shown } = await openTest(world)
   const { history, withdrawing } = session
@@ -169,7 +148,7 @@ test('an unsent score is deleted with its corrections; a struck one counts until
 })
 
 test('a changed roster carries over the scores, and takes no more before the page is opened again', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, run, computer } = world
   const { hub, session, enter } = await openTest(world)
   await enter(0, '100')
@@ -191,7 +170,7 @@ test('a changed roster carries over the scores, and takes no more before the pag
 })
 
 test('a second tab overwrites nothing', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const [one, other] = [await openTest(world), await openTest(world)]
   await one.enter(0, '100')
   expect(await other.enter(1, '101')).toBe(false)
@@ -201,7 +180,7 @@ test('a second tab overwrites nothing', async () => {
 })
 
 test('an old test says so; the next one has the day it is taken on, and finished ones leave the phone', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, run } = world
   const first = await openTest(world)
   const day = first.hub.localDate()
@@ -229,7 +208,7 @@ test('an old test says so; the next one has the day it is taken on, and finished
 })
 
 test('a test of which only typed digits are left says that it is of another day, too', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { hub, session, pupil, tab } = await openTest(world)
   const day = hub.localDate()
   await session.entry.choose(pupil(0))
@@ -244,7 +223,7 @@ const finished = (storage: ReadonlyMap<string, string>) =>
   [...storage.keys()].filter((key) => key.startsWith('pe-m-form-draft:class-session:')).length
 
 test('an item of the teacher’s own comes back with its unit, but not in the middle of another test', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { run } = world
   const { session } = await openTest(world)
   const choose = (page: typeof session, name: string) => {
@@ -264,7 +243,7 @@ test('an item of the teacher’s own comes back with its unit, but not in the mi
 })
 
 test('a lap that cannot be saved is kept, and a heat is saved in one step', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone } = world
   const { session, pupil, shown } = await openTest(world)
   const { heat, settings } = session
@@ -290,7 +269,7 @@ test('a lap that cannot be saved is kept, and a heat is saved in one step', asyn
 })
 
 test('the timer page’s times become laps of their own run, once the present test is out of the way', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone } = world
   const handoff = (more: object = {}) => {
     const times = { laps: [7920, 0, 8054], project: '60米跑', cid: 'c503', at: phone.clock.now(), ...more }

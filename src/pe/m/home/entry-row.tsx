@@ -1,5 +1,5 @@
-import { Icon } from '../../../kit/ui/icon.tsx'
 import type { IconName } from '../../../kit/ui/icon-names.ts'
+import { ListRow } from '../../../kit/ui/list-row.tsx'
 
 export interface EntryRowProps {
   icon: IconName
@@ -10,21 +10,6 @@ export interface EntryRowProps {
 }
 
 /** A way on from a panel: what it is called, and what it is for. Rows stand in an element of class `m-lanes`. */
-export function EntryRow({ icon, title, note, onPress }: EntryRowProps) {
-  const inside = (
-    <>
-      <Icon name={icon} />
-      <span class="m-grow">
-        <b>{title}</b>
-        <small>{note}</small>
-      </span>
-    </>
-  )
-  if (!onPress) return <div>{inside}</div>
-  return (
-    <button type="button" onClick={onPress}>
-      {inside}
-      <span aria-hidden="true">›</span>
-    </button>
-  )
+export function EntryRow({ title, ...row }: EntryRowProps) {
+  return <ListRow {...row} title={<b>{title}</b>} />
 }

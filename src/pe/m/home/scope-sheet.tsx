@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/button.tsx'
 import { Sheet } from '../../../kit/ui/sheet.tsx'
-import { errorText } from '../hub/hub-error.ts'
 import { explainScope } from '../score-entry/pe-class-scope-explain.ts'
 import { switchTargets } from '../score-entry/pe-class-scope-resolve.ts'
 import type { HomeContext } from './home-context.ts'
 import type { SceneEntry } from './scene-entries.ts'
+import { useRosterRefresh } from './use-roster-refresh.ts'
 
 const MOST_TARGETS = 6
 
@@ -72,18 +72,8 @@ export function ScopeSheet({ home, scene, onClose }: ScopeSheetProps) {
 
 /** Reads the computer's classes anew; a failure stands on the button, which tries again. */
 function RefreshButton({ home }: { home: HomeContext }) {
-  const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState('')
-  const refresh = async () => {
-    setBusy(true)
-    try {
-      await home.hub.getConfig(true)
-      home.reload()
-    } catch (error) {
-      setFailure(errorText(error, '连不上电脑'))
-      setBusy(false)
-    }
-  }
+  const { busy, refresh } = useRosterRefresh(home, setFailure)
   return (
     <Button look="ghost" busy={busy} onPress={refresh}>
       {busy ? '正在刷新…' : failure ? `刷新失败：${failure}（点此重试）` : '刷新名单'}

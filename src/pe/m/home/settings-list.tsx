@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
 import { Icon } from '../../../kit/ui/icon.tsx'
-import { errorText } from '../hub/hub-error.ts'
 import { appearanceOf, confirmOwner } from './appearance.ts'
 import type { Appearance } from './appearance-record.ts'
 import { ConnectionCard } from './connection-card.tsx'
@@ -8,6 +7,7 @@ import { EntryRow } from './entry-row.tsx'
 import type { HomeContext, HomePiece } from './home-context.ts'
 import { InstallRow } from './install-row.tsx'
 import { SceneManager } from './scene-cards.tsx'
+import { useRosterRefresh } from './use-roster-refresh.ts'
 
 /** The settings of 我的: the computer first, all else folded away. */
 export const Settings: HomePiece = ({ home }) => {
@@ -98,17 +98,7 @@ const AppearanceSettings: HomePiece = ({ home }) => {
 }
 
 function RefreshRoster({ home, onNote }: { home: HomeContext; onNote: (note: string) => void }) {
-  const [busy, setBusy] = useState(false)
-  const refresh = async () => {
-    setBusy(true)
-    try {
-      await home.hub.getConfig(true)
-      home.reload()
-    } catch (error) {
-      onNote(errorText(error, '连不上电脑'))
-    }
-    setBusy(false)
-  }
+  const { busy, refresh } = useRosterRefresh(home, onNote)
   return (
     <div class="m-lanes">
       <button type="button" disabled={busy} onClick={refresh}>

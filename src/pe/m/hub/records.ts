@@ -259,14 +259,8 @@ export interface NavigationVerdict {
   navigationNote: string
 }
 
-export interface QueueSummaryRow extends NavigationVerdict {
-  type: string
-  at: string
-  status: string
-  qid: string
-  state: RecordState
-  retryMode: 'queue' | 'classscore' | ''
-  pendingSend: boolean
+/** What may be shown of a queued record. */
+export interface ItemDetails {
   target: RecordTarget
   contextAvailable: boolean
   classId: string
@@ -275,6 +269,16 @@ export interface QueueSummaryRow extends NavigationVerdict {
   projects: string[]
   projectLabel?: string
   studentCount: number
+}
+
+export interface QueueSummaryRow extends NavigationVerdict, ItemDetails {
+  type: string
+  at: string
+  status: string
+  qid: string
+  state: RecordState
+  retryMode: 'queue' | 'classscore' | ''
+  pendingSend: boolean
   peClassId?: string
   businessDate?: string
   originalQid?: string

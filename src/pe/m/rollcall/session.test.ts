@@ -1,10 +1,6 @@
 import { expect, test } from 'vitest'
-import { createHub } from '../hub/create-hub.ts'
 import type { Payload } from '../hub/records.ts'
-import { hubPhone } from '../hub/testing/hub-phone.ts'
-import { openClass } from '../recording/class-opening.ts'
-import { openPage } from '../recording/page-life.ts'
-import { resolveScope } from '../score-entry/pe-class-scope-resolve.ts'
+import { openRecording, pairedPhone, pupilsOf, type World } from '../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../shell/form-drafts-store.ts'
 import type { RollCallDraft } from './draft.ts'
 import { createSession } from './session.ts'
@@ -13,30 +9,12 @@ const ADDRESS = 'https://localhost/pe/m/rollcall.html?c=五年级3班&cid=c503'
 
 const DAY_MS = 86_400_000
 
-type World = ReturnType<typeof hubPhone>
-
-async function paired(options: Parameters<typeof hubPhone>[0] = {}): Promise<World> {
-  const world = hubPhone(options)
-  await world.pair()
-  return world
-}
-
-/** The page of a class, as the teacher opens it; a tab of its own each time. */
-async function openRollCall({ phone, run }: World) {
-  const tab = phone.openTab({ address: ADDRESS })
-  const { env } = tab
-  const { hub, watchTeacherContext } = createHub(env)
-  const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
-  const opened = openClass(life.config, new URL(ADDRESS), hub.localDate(), resolveScope)
-  if (opened.state !== 'open') throw new Error(opened.state)
-  const drafts = createFormDrafts(env, hub)
-  const session = createSession({ env, hub, drafts, life, opened, forward: () => undefined })
+async function openRollCall(world: World) {
+  const { tab, parts } = await openRecording(world, ADDRESS)
+  const { env, hub } = parts
+  const session = createSession(parts)
   hub.mountChrome()
-  const pupil = (at: number) => {
-    const found = session.pupils[at]
-    if (!found) throw new Error('There are fewer students')
-    return found
-  }
+  const pupil = pupilsOf(session)
   const away = () => [...session.marks.value].map(([key, { state }]) => `${key.slice(-2)} ${state}`)
   return { tab, env, hub, session, pupil, away }
 }
@@ -46,7 +24,7 @@ const absentOf = ({ absent }: Payload) =>
 
 test('wherever the app dies, the roll call arrives once with its marks, or is still there to be sent', async () => {
   for (let writes = 1; writes < 60; writes++) {
-    const world = await paired()
+    const world = await pairedPhone()
     const { phone, run, computer } = world
     const { tab, session, pupil } = await openRollCall(world)
     phone.crashAfterWrites(writes)
@@ -78,7 +56,7 @@ test('wherever the app dies, the roll call arrives once with its marks, or is st
 }, 120_000)
 
 test('a refused roll call is sent again with its marks, one that is on its way leaves the next one alone', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, computer } = world
   computer.books = false
   const { session, pupil, away } = await openRollCall(world)
@@ -110,7 +88,7 @@ test('a refused roll call is sent again with its marks, one that is on its way l
 })
 
 test('an earlier day that the teacher chose stays, a day that has passed does not', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { clock } = world.phone
   const { tab, hub, session, pupil } = await openRollCall(world)
   const [today, yesterday] = [0, 1].map((days) => hub.localDate(clock.now() - days * DAY_MS))
@@ -137,7 +115,7 @@ test('an earlier day that the teacher chose stays, a day that has passed does no
 })
 
 test("a lesson's roll call that never got away is sent although its page does not open again", async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, computer } = world
   const { env, hub, session, pupil } = await openRollCall(world)
   const drafts = createFormDrafts(env, hub)
@@ -157,7 +135,7 @@ test("a lesson's roll call that never got away is sent although its page does no
 })
 
 test('a second tab neither overwrites the marks nor sends them twice', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { phone, computer } = world
   const [one, other] = [await openRollCall(world), await openRollCall(world)]
   one.session.tap(one.pupil(0))
@@ -171,7 +149,7 @@ test('a second tab neither overwrites the marks nor sends them twice', async () 
 })
 
 test('a changed roster refuses marks until the page is opened again, which carries over those still listed', async () => {
-  const world = await paired()
+  const world = await pairedPhone()
   const { run, computer } = world
   const { hub, session, pupil, away } = await openRollCall(world)
   session.tap(pupil(0))

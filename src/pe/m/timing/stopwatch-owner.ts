@@ -1,5 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
-import type { StopwatchState, TimingOrigin } from './stopwatch-record.ts'
+import type { TimingOrigin } from './stopwatch-record.ts'
 
 /** Whom the stopwatch works for at this moment. */
 export interface Owner {
@@ -44,10 +44,6 @@ export function belonging(timing: TimingOrigin, owner: Owner): Belonging {
   if (timing.owner !== owner.scope) return 'other'
   if (!timing.formContext || timing.formContext === owner.formContext) return 'own'
   return owner.formContext === undefined ? 'unsettled' : 'detached'
-}
-
-export function foreignState(whose: Belonging): StopwatchState {
-  return { foreignScope: true, unowned: whose === 'unowned', detached: whose === 'detached', running: false }
 }
 
 function signedInTeacher({ session, clock }: World): string | undefined {

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { verifyTeacher } from '../account/confirm-teacher.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
 import type { ConfigReader, HubServices } from '../hub-services.ts'
 import { readLocalRoster } from '../local-roster.ts'
@@ -33,12 +34,6 @@ export function createConfigReader(
   }
 
   const verifiedAndReady = () => hub.epochs.verified && hub.witnesses.ready()
-
-  const admit = async () => {
-    const before = hub.epochs.verified && hub.scope.stored() ? hub.epochs.snapshot() : undefined
-    await hub.account.verifyNativeAccount()
-    if (before) await hub.epochs.confirm(before)
-  }
 
   /** Whoever asks while a read for the same teacher and computer is under way gets its outcome. */
   const readShared = (operation: PairOperation) => {
@@ -96,7 +91,7 @@ export function createConfigReader(
     readThisSession: cache.readThisSession,
 
     async getConfig(force = false, accountChecked = false) {
-      if (hub.surroundings.insideApp() && (!accountChecked || !verifiedAndReady())) await admit()
+      if (hub.surroundings.insideApp() && (!accountChecked || !verifiedAndReady())) await verifyTeacher(hub)
       if (hub.scope.restrictedRole()) {
         throw new HubError('当前身份不能访问教学班名单，请先切换到教师身份')
       }
@@ -115,7 +110,7 @@ export function createConfigReader(
     },
 
     async getConfigFast() {
-      if (hub.surroundings.insideApp() && !verifiedAndReady()) await admit()
+      if (hub.surroundings.insideApp() && !verifiedAndReady()) await verifyTeacher(hub)
       const usable = hub.pairs.token() !== '' && !hub.scope.restrictedRole()
       const copy = usable ? cache.trusted() : null
       if (!copy) return reader.getConfig()

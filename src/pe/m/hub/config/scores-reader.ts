@@ -1,3 +1,4 @@
+import { confirmTeacher } from '../account/confirm-teacher.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { ScoresPage, ScoresQuery } from '../mhub-api.ts'
@@ -13,10 +14,7 @@ type Deps = Pick<
 
 /** One page of the scores that the computer has stored for a class. */
 export async function readScores(hub: Deps, query: ScoresQuery): Promise<ScoresPage> {
-  const before = hub.epochs.verified && hub.scope.stored() ? hub.epochs.snapshot() : undefined
-  await hub.account.verifyNativeAccount()
-  if (before) await hub.epochs.confirm(before)
-  const operation = before ?? hub.epochs.snapshot()
+  const operation = await confirmTeacher(hub)
   if (hub.scope.restrictedRole()) throw new HubError('请先切换到教师身份')
   const destination = hub.connection.destination()
   if (!hub.pairs.token() || destination === 'local') throw new HubError('连接教学电脑后即可查看已有成绩')

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { admitTeacher } from '../account/confirm-teacher.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
 import { inGroups, pauses } from '../in-steps.ts'
@@ -41,13 +42,6 @@ interface Answer {
 export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): ReceiptRefresh {
   let invalid = { n: 0, scope: '', destination: '' }
   let running: Promise<ReceiptRow[]> | undefined
-
-  const admit = async () => {
-    if (!hub.surroundings.insideApp() || (hub.epochs.verified && hub.witnesses.ready())) return
-    const before = hub.epochs.verified ? hub.epochs.snapshot() : undefined
-    await hub.account.verifyNativeAccount()
-    if (before) await hub.epochs.confirm(before)
-  }
 
   /** A row proves nothing without the phone's own side of its number, unchanged since it was sent. */
   const ownSide = async (qid: string, destination: string, operation: PairOperation): Promise<Known> => {
@@ -190,7 +184,7 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
 
   return {
     async refresh(given) {
-      await admit()
+      await admitTeacher(hub)
       const operation = hub.epochs.snapshot()
       const destination = hub.connection.destination()
       const qids = given

@@ -1,6 +1,6 @@
 import type { HubServices, RecordBasis, RecordContexts } from '../hub-services.ts'
 import { scopeText } from '../owner-scope.ts'
-import type { OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
+import type { ItemDetails, OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
 import { createRecordBasis, onlyOne } from './record-basis.ts'
 
@@ -10,18 +10,6 @@ const DATE = /^\d{4}-\d{2}-\d{2}$/
 const MOST_PROJECTS = 16
 
 type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'connection' | 'config'>
-
-/** What may be shown of a queued record. */
-export interface ItemDetails {
-  target: RecordTarget
-  contextAvailable: boolean
-  classId: string
-  className: string
-  batchId: string
-  projects: string[]
-  projectLabel?: string
-  studentCount: number
-}
 
 /** Names a record's class, batch and projects, from the phone's own copy and never from the computer's answer. */
 export function createRecordContexts(hub: Deps): RecordContexts {

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { admitTeacher } from '../account/confirm-teacher.ts'
 import { errorFlags, errorText, HubError, type HubErrorFlags } from '../hub-error.ts'
 import type { HubServices, Submission } from '../hub-services.ts'
 import { hasCapability } from '../link/capabilities.ts'
@@ -42,13 +43,6 @@ interface Sending {
 
 /** The one door for records: kept on the phone and read back first, then sent. */
 export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission {
-  const admit = async () => {
-    if (!hub.surroundings.insideApp() || (hub.epochs.verified && hub.witnesses.ready())) return
-    const before = hub.epochs.verified ? hub.epochs.snapshot() : undefined
-    await hub.account.verifyNativeAccount()
-    if (before) await hub.epochs.confirm(before)
-  }
-
   const begin = async (
     type: string,
     data: Payload,
@@ -56,7 +50,7 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     options: unknown,
     localFirst: boolean,
   ): Promise<Sending> => {
-    await admit()
+    await admitTeacher(hub)
     if (hub.scope.restrictedRole()) throw new HubError('请先切换到教师身份后登记课堂数据')
     const ownerScope = hub.scope.required()
     const phoneOnly = hub.config.localOnly

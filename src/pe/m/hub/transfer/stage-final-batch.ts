@@ -1,9 +1,10 @@
+import { confirmTeacher } from '../account/confirm-teacher.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { TransferPart } from '../mhub-api.ts'
 import { ownerIds } from '../owner-scope.ts'
 import { fitsPart, isComplete, type PartEcho } from './part-echo.ts'
-import { confirmTeacher, currentTarget, requireTarget, sameOwner } from './transfer-target.ts'
+import { currentTarget, requireTarget, sameOwner } from './transfer-target.ts'
 
 type Deps = Pick<
   HubServices,
@@ -19,7 +20,7 @@ export async function stageFinalBatch(
   if (!hub.surroundings.insideApp()) throw new HubError('请在澜跃 APP 中连接教学电脑后提交期末批次')
   const [first] = parts
   if (!first) throw new HubError('没有可提交的期末批次')
-  const operation = await confirmTeacher(hub)
+  const operation = await confirmTeacher(hub, true)
   const target = currentTarget(hub)
   const owner = ownerIds(target.scope)
   const requireSame = (message: string) => requireTarget(hub, operation, target, message)

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { confirmTeacher } from '../account/confirm-teacher.ts'
 import { errorText, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import { inGroups } from '../in-steps.ts'
@@ -13,7 +14,7 @@ import {
   stagedRecords,
 } from './staged-records.ts'
 import { sourceFingerprint } from './transfer-marks.ts'
-import { confirmTeacher, currentTarget, requireTarget } from './transfer-target.ts'
+import { currentTarget, requireTarget } from './transfer-target.ts'
 
 const AT_ONCE = 100
 
@@ -47,7 +48,7 @@ export function createTransferReceipts(
   return {
     async refreshLocalTransferReceipts({ teacherConfirmed }) {
       if (teacherConfirmed !== true) throw new HubError('请先确认当前电脑就是核对这些原件的电脑')
-      const operation = await confirmTeacher(hub)
+      const operation = await confirmTeacher(hub, true)
       const target = currentTarget(hub)
       const { scope, destination } = target
       if (!target.computer || destination === 'local') throw new HubError('请先连接核对原件的教学电脑')

@@ -27,17 +27,6 @@ export async function requireTarget(
   if (!isCurrentTarget(hub, target)) throw new HubError(message)
 }
 
-/** Asks the app anew who the teacher is, and gives the snapshot that the rest of the work is held against. */
-export async function confirmTeacher(
-  hub: Pick<HubServices, 'epochs' | 'account' | 'scope'>,
-): Promise<PairOperation> {
-  const before = hub.epochs.verified && hub.scope.stored() ? hub.epochs.snapshot() : undefined
-  await hub.account.verifyNativeAccount(true)
-  if (!before) return hub.epochs.snapshot()
-  await hub.epochs.confirm(before)
-  return before
-}
-
 export function sameOwner(one: OwnerIds | undefined, other: OwnerIds | undefined): boolean {
   if (!one || !other) return false
   return one.accountId === other.accountId && one.workspaceId === other.workspaceId
