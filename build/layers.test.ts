@@ -10,10 +10,11 @@ test.each([
   ['pe/m/hub/link/probe.ts', '../../shell/errors.ts'],
   ['pe/m/shell/errors.ts', '../timing/clock.ts'],
   ['pe/m/timing/clock.ts', '../score-entry/keypad.tsx'],
-  ['pe/m/rollcall/main.tsx', '../class/state.ts'],
-  ['pe/m/rollcall/main.tsx', '../../../training/main.tsx'],
+  ['pe/m/recording/life.ts', '../score-page/opening.ts'],
+  ['pe/m/pages/rollcall/main.tsx', '../class/state.ts'],
+  ['pe/m/pages/rollcall/main.tsx', '../../../../training/main.tsx'],
   ['training/main.tsx', '../pe/m/hub/records.ts'],
-  ['pe/m/class/main.tsx', '../../../../stand-ins/start.ts'],
+  ['pe/m/pages/class/main.tsx', '../../../../../stand-ins/start.ts'],
 ])('%s must not import %s', (file, target) => {
   expect(layerFaults(files({ [file]: `import type { x } from '${target}'` }))).toHaveLength(1)
   expect(layerFaults(files({ [file]: `export * from '${target}'` }))).toHaveLength(1)
@@ -22,7 +23,7 @@ test.each([
 
 test('lets every layer lean on itself and on what lies below', () => {
   const tidy = files({
-    'pe/m/rollcall/parts/row.tsx': `import '../state.ts'; import '../../recording/life.ts'; import 'preact'`,
+    'pe/m/pages/rollcall/parts/row.tsx': `import '../state.ts'; import '../../../recording/life.ts'; import 'preact'`,
     'pe/m/recording/life.ts': `import '../shell/errors.ts'; import '../hub/records.ts'; import '../../../kit/ui/a.tsx'`,
     'pe/m/hub/records.ts': `import '../../points/rules.ts'`,
     'pe/points/rules.ts': `import '../team/rules.ts'; import '../../kit/text.ts'`,

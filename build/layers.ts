@@ -3,7 +3,7 @@ import { dirname, join, normalize } from 'node:path/posix'
 import { fileURLToPath } from 'node:url'
 import { parseSync } from 'vite'
 
-/** What each layer may lean on beside itself. All else in `pe/m/` are pages, and plain scripts beside them. */
+/** What each layer may lean on beside itself. A page may lean on all but the training application. */
 const below: Record<string, string[]> = {
   kit: [],
   'kit/ui': ['kit'],
@@ -13,6 +13,16 @@ const below: Record<string, string[]> = {
   'pe/m/recording': ['pe/m/shell', 'pe/m/hub', 'core', 'kit', 'kit/ui'],
   'pe/m/score-entry': ['pe/m/shell', 'pe/m/hub', 'core', 'kit', 'kit/ui'],
   'pe/m/timing': ['pe/m/shell', 'pe/m/hub', 'core', 'kit', 'kit/ui'],
+  'pe/m/score-page': [
+    'pe/m/recording',
+    'pe/m/score-entry',
+    'pe/m/timing',
+    'pe/m/shell',
+    'pe/m/hub',
+    'core',
+    'kit',
+    'kit/ui',
+  ],
   training: ['pe/m/score-entry', 'pe/m/timing', 'core', 'kit', 'kit/ui'],
 }
 const belowPages = Object.keys(below).filter((layer) => layer !== 'training')
@@ -33,7 +43,7 @@ export function layerFaults(files: ReadonlyMap<string, string>): string[] {
 }
 
 function layerOf(file: string): string {
-  const [layer] = /^(kit\/ui|kit|training|pe\/m\/[^/]+)(?=\/)/.exec(file) ?? []
+  const [layer] = /^(kit\/ui|kit|training|pe\/m\/pages\/[^/]+|pe\/m\/[^/]+)(?=\/)/.exec(file) ?? []
   if (layer) return layer
   return file.startsWith('pe/m/') ? 'pe/m' : file.startsWith('pe/') ? 'core' : 'outside'
 }

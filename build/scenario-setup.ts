@@ -1,9 +1,24 @@
+import { rm } from 'node:fs/promises'
+import type { TestProject } from 'vitest/node'
 import { buildSite } from './site.ts'
 
-/** Before the first scenario: the site of this moment, with its workshop pages, in `.cache/site`. */
-export default async function setup(): Promise<void> {
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The folder of the site that this run has built. */
+    site: string
+  }
+}
+
+/**
+ * Before the first scenario: the site of this moment, with its workshop pages, in a folder of this run alone.
+ * `PAGES=index,rollcall` builds those pages only.
+ */
+export default async function setup(project: TestProject): Promise<() => Promise<void>> {
+  const outDir = `.cache/site-${process.pid}`
   // Under "test" the build would make larger and slower pages than teachers get.
   process.env['NODE_ENV'] = 'production'
-  await buildSite({ outDir: '.cache/site', workshop: true })
+  await buildSite({ outDir, workshop: true, only: process.env['PAGES']?.split(',') })
   process.env['NODE_ENV'] = 'test'
+  project.provide('site', outDir)
+  return () => rm(outDir, { recursive: true, force: true })
 }

@@ -5,6 +5,7 @@ import { createContext, runInContext } from 'node:vm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildScript } from './scripts.ts'
 
+const jump = { address: 'pe/jump-core.js', module: 'pe/jump/jump-core.ts', name: 'JumpCore' }
 let root: string
 
 beforeAll(async () => {
@@ -14,14 +15,12 @@ beforeAll(async () => {
     join(root, 'pe/jump/jump-core.ts'),
     `export const JumpCore = { far: (cm?: number) => cm ?? '立定跳远' }`,
   )
-  await writeFile(join(root, 'pe/jump-core.script.ts'), `export { JumpCore } from './jump/jump-core.ts'`)
-  await writeFile(join(root, 'pe/two.script.ts'), 'export const A = {}, B = {}')
 })
 
 afterAll(() => rm(root, { recursive: true }))
 
 test('gives a page its module object, and a module loader the same one without touching the page', async () => {
-  await buildScript(root, 'pe/jump-core.script.ts', root)
+  await buildScript(root, jump, root)
   const script = await readFile(join(root, 'pe/jump-core.js'), 'utf8')
 
   const page = createContext({})
@@ -35,6 +34,6 @@ test('gives a page its module object, and a module loader the same one without t
   expect(runInContext('module.exports.far(210)', loader)).toBe(210)
 })
 
-test('refuses a script with more than one object', async () => {
-  await expect(buildScript(root, 'pe/two.script.ts', root)).rejects.toThrow('must export one object')
+test('refuses a script whose module lacks the object', async () => {
+  await expect(buildScript(root, { ...jump, name: 'RunCore' }, root)).rejects.toThrow('RunCore')
 })

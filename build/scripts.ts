@@ -1,22 +1,18 @@
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { build } from 'esbuild'
-import { parseSync } from 'vite'
+import type { PlainScript } from './plain-scripts.ts'
 import { browserTargets } from './targets.ts'
 
-/**
- * Builds a plain script for those who load no modules. `pe/fitness-core.script.ts` becomes
- * `pe/fitness-core.js`: it puts the one object that the file exports on the page under the name of the
- * export, or hands it to the module loader where there is one.
- */
-export async function buildScript(root: string, file: string, outDir: string): Promise<void> {
-  const name = onlyExport(file, await readFile(join(root, file), 'utf8'))
+/** Builds a script that puts its one object on the page, or hands it to the module loader where there is one. */
+export async function buildScript(root: string, script: PlainScript, outDir: string): Promise<void> {
+  const { address, module, name } = script
   await build({
-    entryPoints: [join(root, file)],
-    outfile: join(outDir, file.replace(/\.script\.ts$/, '.js')),
+    stdin: { contents: `export { ${name} } from './${module}'`, resolveDir: root },
+    outfile: join(outDir, address),
     bundle: true,
     minify: true,
     charset: 'utf8',
+    logLevel: 'silent',
     target: browserTargets,
     format: 'iife',
     globalName: 'script',
@@ -27,12 +23,4 @@ else globalThis.${name} = script.${name}
 })()`,
     },
   })
-}
-
-function onlyExport(file: string, text: string): string {
-  const names = parseSync(file, text).module.staticExports.flatMap(({ entries }) =>
-    entries.map(({ exportName }) => exportName.name),
-  )
-  if (names.length !== 1 || !names[0]) throw new Error(`${file} must export one object by name`)
-  return names[0]
 }

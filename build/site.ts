@@ -4,30 +4,47 @@ import { fileURLToPath } from 'node:url'
 import { type Alias, build } from 'vite'
 import { iconNames } from '../src/kit/ui/icon-names.ts'
 import { subsetIcons } from './icon-font.ts'
+import { plainScripts } from './plain-scripts.ts'
 import { buildScript } from './scripts.ts'
 import { browserTargets } from './targets.ts'
 
 const source = fileURLToPath(new URL('../src', import.meta.url))
+const workshop = fileURLToPath(new URL('../workshop', import.meta.url))
 
-/** Pages that show parts of the product to its makers: `kit.html`, `kit-timing.html`. */
-const workshopPage = /\/kit(-[^/]+)?\.html$/
+export interface SiteOptions {
+  outDir: string
+  /** Also the pages that show parts of the product to its makers. */
+  workshop?: boolean
+  /** Only these pages, by file name or path without `.html`; `scripts` stands for the cores' plain scripts. */
+  only?: readonly string[] | undefined
+}
 
 /**
  * Builds every page under `src/` to the same address in `outDir`, and the plain scripts beside them.
  * The folder is not emptied, so that pages already open from it keep their files.
  */
-export async function buildSite(options: { outDir: string; workshop?: boolean }): Promise<void> {
+export async function buildSite(options: SiteOptions): Promise<void> {
+  const { only } = options
   const outDir = resolve(options.outDir)
-  const files = (await readdir(source, { recursive: true })).map((file) => file.replaceAll('\\', '/'))
-  const pages = files
-    .filter((file) => file.endsWith('.html'))
-    .filter((file) => options.workshop || !workshopPage.test(file))
-  const scripts = files.filter((file) => file.endsWith('.script.ts'))
   const alias = await usedIcons()
+  const isWanted = (page: string) => !only || only.some((name) => `/${page}`.endsWith(`/${name}.html`))
+  const buildPages = async (root: string) =>
+    Promise.all((await pagesOf(root)).filter(isWanted).map((page) => buildPage(root, page, outDir, alias)))
+  const scripts = plainScripts.filter(
+    ({ address }) => !only || only.includes('scripts') || precedesPages(address),
+  )
   await Promise.all([
-    ...pages.map((page) => buildPage(page, outDir, alias)),
-    ...scripts.map((file) => buildScript(source, file, outDir)),
+    buildPages(source),
+    options.workshop && buildPages(workshop),
+    ...scripts.map((script) => buildScript(source, script, outDir)),
   ])
+}
+
+const precedesPages = (address: string) => address.startsWith('pe/m/shell/')
+
+async function pagesOf(root: string): Promise<string[]> {
+  const files = await readdir(root, { recursive: true })
+  return files.filter((file) => file.endsWith('.html')).map((file) => file.replaceAll('\\', '/'))
 }
 
 /**
@@ -35,11 +52,11 @@ export async function buildSite(options: { outDir: string; workshop?: boolean })
  * inside its folder: the teacher's computer serves `pe/m/` once more as `/m/`, and the training application
  * stands alone.
  */
-async function buildPage(page: string, outDir: string, alias: Alias[]) {
+async function buildPage(root: string, page: string, outDir: string, alias: Alias[]) {
   const folder = dirname(page)
   await build({
     configFile: false,
-    root: join(source, folder),
+    root: join(root, folder),
     base: './',
     publicDir: false,
     logLevel: 'warn',
@@ -50,7 +67,7 @@ async function buildPage(page: string, outDir: string, alias: Alias[]) {
       target: browserTargets,
       modulePreload: { polyfill: false },
       reportCompressedSize: false,
-      rolldownOptions: { input: join(source, page) },
+      rolldownOptions: { input: join(root, page) },
     },
   })
 }

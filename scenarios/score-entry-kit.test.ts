@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import type { ScoreTextUi } from '../src/pe/m/score-entry/score-text-ui.tsx'
+import type { ScoreTextUi } from '../src/pe/m/score-entry/text/ui.tsx'
 import { openPhone } from './support/phone.ts'
 
 let page: Page

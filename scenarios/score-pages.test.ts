@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { PE_SCORE_INPUT as ScoreInput } from '../src/pe/m/score-entry/input/score-input.ts'
 import type { PE_SCORE_ENTRY as ScoreEntry } from '../src/pe/m/score-entry/score-entry.tsx'
-import type { PE_SCORE_INPUT as ScoreInput } from '../src/pe/m/score-entry/score-input.ts'
 import { fingersOn, middleOf } from './support/fingers.ts'
 import { openPhone } from './support/phone.ts'
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { PE_SW as Stopwatch } from '../src/pe/m/timing/stopwatch.ts'
+import type { PE_SW as Stopwatch } from '../src/pe/m/timing/stopwatch/stopwatch.ts'
 import { type Fingers, fingersOn, middleOf } from './support/fingers.ts'
 import { openPairedPhone } from './support/pairing.ts'
 import { openPhone, type PhoneOptions } from './support/phone.ts'

@@ -1,7 +1,7 @@
+import { createScoreMeta } from '../../src/pe/fitness/batch/score-provenance.ts'
 import { FitCore } from '../../src/pe/fitness/fitness-core.ts'
 import type { ItemKey } from '../../src/pe/fitness/items.ts'
 import type { FitnessRecord } from '../../src/pe/fitness/record.ts'
-import { createScoreMeta } from '../../src/pe/fitness/score-provenance.ts'
 import type { CodeMeasure, Work } from '../measure.ts'
 
 const STUDENTS = 2000

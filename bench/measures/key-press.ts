@@ -10,8 +10,8 @@ const keyPress: CodeMeasure = {
     const [{ h, render }, { useState }, { ScoreKeypad }, { ScoreList }] = await Promise.all([
       import('preact'),
       import('preact/hooks'),
-      import('../../src/pe/m/score-entry/score-keypad.tsx'),
-      import('../../src/pe/m/score-entry/score-list.tsx'),
+      import('../../src/pe/m/score-entry/input/keypad.tsx'),
+      import('../../src/pe/m/score-entry/list/score-list.tsx'),
     ])
     const records = Array.from({ length: ROWS }, (_, at) => ({
       studentUid: `s${at}`,

@@ -1,5 +1,5 @@
 import { type Fingers, fingersOn, middleOf } from '../../scenarios/support/fingers.ts'
-import type { PE_SW as Stopwatch } from '../../src/pe/m/timing/stopwatch.ts'
+import type { PE_SW as Stopwatch } from '../../src/pe/m/timing/stopwatch/stopwatch.ts'
 import type { PageMeasure } from '../measure.ts'
 
 declare const PE_SW: typeof Stopwatch

@@ -1,6 +1,6 @@
-import table from '../../src/pe/m/score-entry/data/pinyin-data.json'
-import { pinyinIndex } from '../../src/pe/m/score-entry/pinyin-keys.ts'
-import { matchNames } from '../../src/pe/m/score-entry/pinyin-match.ts'
+import table from '../../src/pe/m/score-entry/pinyin/data/pinyin-data.json'
+import { pinyinIndex } from '../../src/pe/m/score-entry/pinyin/keys.ts'
+import { matchNames } from '../../src/pe/m/score-entry/pinyin/match.ts'
 import type { CodeMeasure } from '../measure.ts'
 
 const STUDENTS = 2000

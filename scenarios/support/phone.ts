@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core'
-import { expect, onTestFinished } from 'vitest'
+import { expect, inject, onTestFinished } from 'vitest'
 import { type Computer, startComputer } from '../../stand-ins/computer/index.ts'
 import { leavePage, returnToPage } from '../../stand-ins/phone-app/away.ts'
 import {
@@ -10,7 +10,7 @@ import {
 } from '../../stand-ins/phone-app/index.ts'
 import { sharedBrowser } from './browser.ts'
 
-const SITE = '.cache/site'
+const SITE = inject('site')
 
 /** Where the app serves its pages from on a real phone: pages tell by it that they are inside the app. */
 const APP_ORIGIN = 'https://localhost'
@@ -21,6 +21,8 @@ process.env['TZ'] = TIME_ZONE
 
 const sizes = {
   phone: { width: 390, height: 844 },
+  cheap: { width: 360, height: 640 },
+  sideways: { width: 844, height: 390 },
   small: { width: 320, height: 568 },
 }
 

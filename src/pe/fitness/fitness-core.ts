@@ -1,9 +1,17 @@
 import { publish } from '../../kit/publish.ts'
-import { autoScoreBatch } from './auto-score.ts'
-import { bmiZonesOf, calcBmi, calcBmiRaw, judgeBmi } from './bmi.ts'
+import { autoScoreBatch } from './batch/auto-score.ts'
+import { prescoreMissing } from './batch/prescore.ts'
+import { rescoreDiff } from './batch/rescore-diff.ts'
+import { isStatRowName, markVoided, splitStatRows, visibleRows } from './batch/rows.ts'
+import { clsKeyPe, maskUid, matchSpecial, specialActive, specialIsBound } from './batch/special-list.ts'
+import {
+  boxStats,
+  itemDeltaContribution,
+  obeseCohort,
+  quantileSorted,
+  stationProgress,
+} from './batch/stats.ts'
 import { msToClock, msToLookupNum } from './clock-text.ts'
-import { PE_DERIVE } from './fitness-derive-data.ts'
-import { band6Of, DIM_CN, DIM_MAP, dimsOf, gapToNext, shortfall, weightOf } from './guidance.ts'
 import {
   EXPECTED,
   ITEM_ALIAS,
@@ -12,24 +20,22 @@ import {
   SYNC_CHANGE_ITEMS,
   SYNC_SCORE_ITEMS,
 } from './items.ts'
-import { fullLine100, scoreByTable } from './ladder-score.ts'
-import { deviationLevel, fitItemScoreMap, judgeByMap } from './live-judging.ts'
+import { bmiZonesOf, calcBmi, calcBmiRaw, judgeBmi } from './scoring/bmi.ts'
+import { band6Of, DIM_CN, DIM_MAP, dimsOf, gapToNext, shortfall, weightOf } from './scoring/guidance.ts'
+import { fullLine100, scoreByTable } from './scoring/ladder-score.ts'
+import { deviationLevel, fitItemScoreMap, judgeByMap } from './scoring/live-judging.ts'
+import { inPhysicalRange, physicalRange, physicalRangeText } from './scoring/plausibility.ts'
+import { deriveTotals, gradeOfScore, nationalBonusOf, ropeBonusOf, ropeFullLineOf } from './scoring/totals.ts'
+import { setXLSX } from './sheets/reader.ts'
+import { parseLookupTables } from './sheets/score-sheets.ts'
+import { PE_DERIVE } from './tables/derive-data.ts'
 import {
   builtinLookupVersion,
   deriveVersion,
   getLookup,
   lookupNationalDiffs,
   syncScoreRuleVersion,
-} from './lookup-tables.ts'
-import { inPhysicalRange, physicalRange, physicalRangeText } from './plausibility.ts'
-import { prescoreMissing } from './prescore.ts'
-import { rescoreDiff } from './rescore-diff.ts'
-import { isStatRowName, markVoided, splitStatRows, visibleRows } from './rows.ts'
-import { parseLookupTables } from './score-sheets.ts'
-import { setXLSX } from './sheet-reader.ts'
-import { clsKeyPe, maskUid, matchSpecial, specialActive, specialIsBound } from './special-list.ts'
-import { boxStats, itemDeltaContribution, obeseCohort, quantileSorted, stationProgress } from './stats.ts'
-import { deriveTotals, gradeOfScore, nationalBonusOf, ropeBonusOf, ropeFullLineOf } from './totals.ts'
+} from './tables/lookup-tables.ts'
 
 /** The national student fitness standard: what results are worth and how far they are from more. */
 export const FitCore = publish('FitCore', {

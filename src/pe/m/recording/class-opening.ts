@@ -1,5 +1,5 @@
 import type { HubConfig } from '../hub/records.ts'
-import { type LessonResolution, resolveLesson } from '../shell/lesson-resolution.ts'
+import { type LessonResolution, resolveLesson } from '../shell/lessons/resolution.ts'
 import { type ClassRoster, findRoster, readClassAddress } from './class-roster.ts'
 
 /** What is needed of the answer whether a class has PE lessons. */

@@ -1,5 +1,5 @@
 import type { HubConfig, StudentRow } from '../hub/records.ts'
-import { comparableConfig } from '../shell/config-compare.ts'
+import { comparableConfig } from '../shell/config-refresh/compare.ts'
 
 /** The class that a page's address names. Members that it lacks are empty. */
 export interface ClassAddress {

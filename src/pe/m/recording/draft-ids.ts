@@ -1,5 +1,5 @@
 import type { Env } from '../../../kit/env/env.ts'
-import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { FormDrafts } from '../shell/drafts/store.ts'
 
 /** The ids of all drafts of a kind that the phone keeps for this teacher and computer. */
 export function draftIds(

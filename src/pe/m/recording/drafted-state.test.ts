@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../../kit/env/test-env.ts'
-import { createFormDrafts } from '../shell/form-drafts-store.ts'
+import { createFormDrafts } from '../shell/drafts/store.ts'
 import { openDraft } from './drafted-state.ts'
 
 test.each(['{"marks":', '{"marks":"of another page"}'])('moves %s aside, once', (text) => {

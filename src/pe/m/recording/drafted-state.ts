@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../kit/env/env.ts'
 import { errorText } from '../hub/hub-error.ts'
-import type { FormDrafts } from '../shell/form-drafts-store.ts'
+import type { FormDrafts } from '../shell/drafts/store.ts'
 
 /** A page's work, which is always in its draft as well: what the screen shows survives whatever happens. */
 export interface DraftedState<State> {

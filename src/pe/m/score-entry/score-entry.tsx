@@ -3,6 +3,7 @@ import { browserEnv } from '../../../kit/env/browser-env.ts'
 import { publish, published } from '../../../kit/publish.ts'
 import { markup } from '../../../kit/ui/markup.ts'
 import type { MHub } from '../hub/mhub-api.ts'
+import { classUrl, connectionUrl, homeUrl } from './class-scope/links.ts'
 import {
   blockedKind,
   type CurrentClass,
@@ -10,8 +11,7 @@ import {
   findClass,
   isPrimaryClassName,
   sameClass,
-} from './score-classes.ts'
-import { classUrl, connectionUrl, homeUrl } from './score-classes-links.ts'
+} from './class-scope/score-classes.ts'
 import {
   ClassChooser,
   type ProjectChip,
@@ -23,11 +23,11 @@ import {
   type Step,
   Steps,
   stepFor,
-} from './score-entry-bar.tsx'
-import { type BlockedSpecOptions, blockedSpec, type EmptyStateSpec } from './score-entry-blocked.ts'
-import { EmptyStateCard } from './score-entry-card.tsx'
-import { createMirror } from './score-entry-mirror.tsx'
-import { createBars, type SelectionBarMountOptions } from './score-entry-mount.ts'
+} from './selection/bar.tsx'
+import { type BlockedSpecOptions, blockedSpec, type EmptyStateSpec } from './selection/blocked.ts'
+import { EmptyStateCard } from './selection/card.tsx'
+import { createMirror } from './selection/mirror.tsx'
+import { createBars, type SelectionBarMountOptions } from './selection/mount.ts'
 
 const TITLES: Readonly<Record<string, string>> = {
   fitness: '体质健康',

@@ -1,5 +1,5 @@
 import { publish } from '../../../kit/publish.ts'
-import { createTimer, type TimerOptions } from './timer.ts'
+import { createTimer, type TimerOptions } from './timer/timer.ts'
 
 const clock = {
   now: () => Date.now(),

@@ -1,7 +1,7 @@
 import { createHub } from '../../hub/create-hub.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
-import { resolveScope } from '../../score-entry/pe-class-scope-resolve.ts'
-import { createFormDrafts } from '../../shell/form-drafts-store.ts'
+import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
+import { createFormDrafts } from '../../shell/drafts/store.ts'
 import { openClass } from '../class-opening.ts'
 import { openPage } from '../page-life.ts'
 

@@ -1,0 +1,26 @@
+export interface PlainScript {
+  /** Where the site serves it. */
+  address: string
+  /** Its file under `src/`. */
+  module: string
+  /** The export that it puts on the page. */
+  name: string
+}
+
+type Row = [address: string, module: string, name: string]
+
+const rows: Row[] = [
+  ['pe/fitness-core.js', 'pe/fitness/fitness-core.ts', 'FitCore'],
+  ['pe/fitness-rule-package.js', 'pe/fitness/fitness-rule-package.ts', 'PEFitnessRulePackage'],
+  ['pe/fitness-bound-calculator.js', 'pe/fitness/fitness-bound-calculator.ts', 'PEFitnessBoundCalculator'],
+  ['pe/lib/fitness-derive-data.js', 'pe/fitness/tables/derive-data.ts', 'PE_DERIVE'],
+  ['pe/lib/fitness-lookup-data.js', 'pe/fitness/tables/lookup-data.ts', 'PE_LOOKUP'],
+  ['pe/pe-tour.js', 'pe/tour/pe-tour.ts', 'PE_TOUR'],
+  ['pe/pe-tour-content.js', 'pe/tour/pe-tour-content.ts', 'PE_TOUR_CONTENT'],
+  ['pe/m/local-transfer.js', 'pe/m/hub/transfer/local-transfer.ts', 'PE_M_LOCAL_TRANSFER'],
+  ['pe/m/shell/error-banner.js', 'pe/m/shell/errors/early-banner.ts', 'stopErrorBanner'],
+  ['pe/m/shell/error-card.js', 'pe/m/shell/errors/early-card.ts', 'showPageError'],
+]
+
+/** What is loaded by its address, without modules: cores for the teacher's computer, and what precedes a page. */
+export const plainScripts: PlainScript[] = rows.map(([address, module, name]) => ({ address, module, name }))

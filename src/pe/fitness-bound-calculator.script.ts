@@ -1,1 +1,0 @@
-export { PEFitnessBoundCalculator } from './fitness/fitness-bound-calculator.ts'

@@ -1,1 +1,0 @@
-export { FitCore } from './fitness/fitness-core.ts'

@@ -1,1 +1,0 @@
-export { PEFitnessRulePackage } from './fitness/fitness-rule-package.ts'

@@ -1,1 +1,0 @@
-export { PE_DERIVE } from '../fitness/fitness-derive-data.ts'

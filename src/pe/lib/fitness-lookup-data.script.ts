@@ -1,1 +1,0 @@
-export { PE_LOOKUP } from '../fitness/fitness-lookup-data.ts'

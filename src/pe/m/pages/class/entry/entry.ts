@@ -1,0 +1,158 @@
+import { computed, type ReadonlySignal } from '@preact/signals'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import { PE_ENTRY_PICKER } from '../../../score-entry/controls/entry-picker.ts'
+import type { RowStanding } from '../records/standing.ts'
+import type { TestBook } from '../test/book.ts'
+import { type ClassTest, type Pupil, typedText, withTyped } from '../test/class-test.ts'
+import { pupilAfter } from '../test/pupils.ts'
+import { readResult, resultFault } from './results.ts'
+import type { Scoring } from './scoring.ts'
+
+/** One student after the other: who is next, what is typed for them, and that it becomes their score. */
+export interface Entry {
+  readonly selected: ReadonlySignal<Pupil | undefined>
+  /** What stands in the field. */
+  readonly text: ReadonlySignal<string>
+  /** The typed result can be saved. */
+  readonly ready: ReadonlySignal<boolean>
+  /** Makes it this student's turn. True once it is. */
+  choose(pupil: Pupil): Promise<boolean>
+  type(text: string): void
+  /** Saves the typed result and makes it the next student's turn. False: nothing has changed, and the page says why. */
+  save(next?: Pupil): boolean
+  /** Saves a result that was not typed into the field. */
+  saveFor(pupil: Pupil, text: string): boolean
+  /** Some of what was typed or measured is nobody's score yet. */
+  hasUnsaved(): boolean
+  /** What was typed for the student and differs from the score. */
+  unsavedOf(test: ClassTest, uid: string): boolean
+}
+
+interface Deps {
+  hub: Pick<MHub, 'sheet'>
+  life: PageLife
+  book: TestBook
+  scoring: Scoring
+  pupils: readonly Pupil[]
+  standing(uid: string): RowStanding | undefined
+  mayRecord(): boolean
+  /** Hands over what was saved. */
+  send(): void
+  say: Say
+  hush(): void
+}
+
+export function createEntry(deps: Deps): Entry {
+  const { hub, life, book, scoring, pupils, standing, mayRecord, send, say, hush } = deps
+  const byUid = new Map(pupils.map((pupil) => [pupil.uid, pupil]))
+  const selected = computed(() => byUid.get(book.test.value.selected))
+  const text = computed(() => typedText(book.test.value))
+  let asking = false
+
+  const isSaved = (uid: string, typed: string) => {
+    const { shown } = standing(uid) ?? {}
+    return shown !== undefined && readResult(typed, book.item.peek().preset) === shown
+  }
+  const unsavedOf = ({ inputs }: ClassTest, uid: string) => {
+    const typed = inputs[uid]
+    return !!typed && !isSaved(uid, typed)
+  }
+
+  /** What becomes of the text in the field; nothing when the teacher stays. */
+  const askFirst = async (pupil: Pupil): Promise<'keep' | 'save' | 'discard' | undefined> => {
+    const test = book.test.peek()
+    const typed = typedText(test)
+    // Nobody can type without a student: this was measured, and waits for its runner.
+    const measured = !test.selected && book.item.peek().preset.timing && !test.inputs[pupil.uid]
+    if (!typed || measured || (test.selected && isSaved(test.selected, typed))) return 'keep'
+    asking = true
+    try {
+      const refused = standing(test.selected)?.refused !== undefined
+      const answer = await life.wait(
+        PE_ENTRY_PICKER.confirmStudentSwitch(hub.sheet, test.selected !== '', refused),
+      )
+      const now = book.test.peek()
+      const same =
+        now.selected === test.selected && now.sessionId === test.sessionId && now.date === test.date
+      return same && typedText(now) === typed && mayRecord() ? answer : undefined
+    } catch {
+      say('warn', '暂时无法换人，当前输入已保留')
+      return undefined
+    } finally {
+      asking = false
+    }
+  }
+
+  const keep = (pupil: Pupil, typed: string, goOn: (recorded: ClassTest) => ClassTest): boolean => {
+    const item = book.item.peek()
+    const raw = readResult(typed, item.preset)
+    const recorded =
+      raw === undefined ? resultFault(item.preset) : scoring.record(book.test.peek(), item, pupil, raw)
+    if (typeof recorded === 'string') {
+      say('warn', recorded)
+      return false
+    }
+    if (!book.change(goOn(recorded))) return false
+    send()
+    return true
+  }
+
+  const entry: Entry = {
+    selected,
+    text,
+    ready: computed(
+      () => selected.value !== undefined && readResult(text.value, book.item.value.preset) !== undefined,
+    ),
+    unsavedOf,
+    hasUnsaved() {
+      const test = book.test.peek()
+      return test.unassigned !== '' || Object.keys(test.inputs).some((uid) => unsavedOf(test, uid))
+    },
+
+    async choose(pupil) {
+      if (asking || !mayRecord()) return false
+      if (!pupil.certain) {
+        say('warn', '无法确认学生身份，请先在名册核对编号')
+        return false
+      }
+      if (book.test.peek().selected === pupil.uid) return true
+      const answer = await askFirst(pupil)
+      if (!answer) return false
+      if (answer === 'save') return entry.save(pupil)
+      const test = book.test.peek()
+      const left = answer === 'discard' ? withTyped(test, test.selected, '') : test
+      const measured = answer === 'keep' ? test.unassigned : ''
+      const next = measured ? withTyped(left, pupil.uid, measured) : left
+      return book.change({ ...next, selected: pupil.uid, unassigned: '' })
+    },
+
+    type(typed) {
+      const test = book.test.peek()
+      if (!test.selected || asking || !mayRecord()) return
+      book.add(withTyped(test, test.selected, typed))
+    },
+
+    save(preferred) {
+      const pupil = selected.peek()
+      if (!pupil || !mayRecord()) return false
+      const nextOf = (test: ClassTest) => preferred ?? pupilAfter(pupils, test, pupil.uid)
+      const corrects = standing(pupil.uid)?.shown !== undefined
+      const typed = text.peek()
+      const saved = keep(pupil, typed, (test) => ({
+        ...withTyped(test, pupil.uid, ''),
+        selected: (nextOf(test) ?? pupil).uid,
+      }))
+      if (!saved) return false
+      // No count tells of a correction.
+      if (corrects)
+        say('ok', `${pupil.name}的成绩已改为 ${typed} ${book.item.peek().preset.unit}`, { ms: 4000 })
+      else if (nextOf(book.test.peek())) hush()
+      else say('ok', '全班都有成绩了；要改谁的，点“换人”', { ms: 4000 })
+      return true
+    },
+    saveFor: (pupil, typed) => mayRecord() && keep(pupil, typed, (test) => test),
+  }
+  return entry
+}

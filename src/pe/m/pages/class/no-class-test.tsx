@@ -1,0 +1,72 @@
+import { Button } from '../../../../kit/ui/button.tsx'
+import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { HubConfig } from '../../hub/records.ts'
+import type { ClassOpening } from '../../recording/class-opening.ts'
+import { readClassAddress } from '../../recording/class-roster.ts'
+import { PageFrame } from '../../recording/start-page.tsx'
+import { ClassRefusal } from '../../score-entry/class-scope/refusal.tsx'
+import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
+import { pageLink } from '../../score-entry/page-link.ts'
+import { blockedSpec } from '../../score-entry/selection/blocked.ts'
+import { EmptyStateCard } from '../../score-entry/selection/card.tsx'
+import { openHistorySheet } from './history/sheet.tsx'
+import type { ClassTestSession } from './session.ts'
+
+interface Props {
+  config: HubConfig
+  opened: ClassOpening<ClassScope>
+  hub: MHub
+  address: URL
+  /** Of a class that is certain and has no students: its earlier scores can still be looked at. */
+  session?: ClassTestSession | undefined
+}
+
+/** Stands in place of the test where nobody can be tested. */
+export function NoClassTest({ config, opened, hub, address, session }: Props) {
+  const token = hub.navigationToken()
+  return (
+    <PageFrame page="class" title="随堂测试" address={address} token={token}>
+      <Reason {...{ config, opened, hub, address, session }} />
+    </PageFrame>
+  )
+}
+
+function Reason({ config, opened, hub, address, session }: Props) {
+  const token = hub.navigationToken()
+  const { className: name, classId: id } = readClassAddress(address)
+  const current = { name, id }
+  const localMode = config.__local === true
+  if (localMode && (!name || !config.students?.length)) {
+    return <EmptyStateCard {...blockedSpec('no-roster', { current, token, localMode })} />
+  }
+  if (opened.state !== 'open') {
+    const scope = opened.state === 'no-pe-class' ? opened.scope : undefined
+    return <ClassRefusal {...{ config, current, scope, token }} page="class" label="课堂测试" verb="登记" />
+  }
+  if (!opened.lesson.ok && !opened.lesson.absent) {
+    return (
+      <BlockedState title="不能登记这节课的成绩" message={opened.lesson.reason} icon="event">
+        <Button href={pageLink('index', { tab: 'workbench', t: token })}>返回今日课</Button>
+      </BlockedState>
+    )
+  }
+  return (
+    <BlockedState
+      title="当前名单 0 人"
+      message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
+      icon="groups"
+    >
+      {session?.notice.value && <p>{session.notice.value.text}</p>}
+      <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
+      <Button look="ghost" href={pageLink('connection', { t: token })}>
+        连接电脑
+      </Button>
+      {session && (
+        <Button look="ghost" onPress={() => openHistorySheet(session, hub)}>
+          查看手机登记历史
+        </Button>
+      )}
+    </BlockedState>
+  )
+}

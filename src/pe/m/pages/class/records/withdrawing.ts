@@ -1,0 +1,116 @@
+import type { Env } from '../../../../../kit/env/env.ts'
+import { errorText } from '../../../hub/hub-error.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { Say } from '../../../recording/messages.ts'
+import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
+import { verdictOf } from '../../../recording/receipts.ts'
+import type { HistoryEntry, PhoneHistory } from '../history/phone-history.ts'
+import type { ScoreContext } from './operations.ts'
+import { findScore } from './removal.ts'
+
+/** Takes scores back after they have left their test. */
+export interface Withdrawing {
+  /** Deletes a score that the computer has never seen, with its corrections. */
+  remove(entry: HistoryEntry): Promise<void>
+  /** Asks the computer to strike a score from its books. Until it agrees the score counts. */
+  strike(entry: HistoryEntry): Promise<void>
+  /** Draws the conclusions from what the computer has answered. */
+  settle(): void
+}
+
+interface Deps {
+  env: Pick<Env, 'clock'>
+  hub: Pick<MHub, 'sheet' | 'voidClassscore' | 'discardUnsentClassscore' | 'receipt'>
+  life: PageLife
+  place: Pick<ScoreContext, 'className' | 'classId' | 'peClassId'>
+  history: PhoneHistory
+  /** Where the scores are found. */
+  tests: Parameters<typeof findScore>[0]
+  say: Say
+}
+
+export function createWithdrawing({ env, hub, life, place, history, tests, say }: Deps): Withdrawing {
+  const find = (qid: string) => findScore(tests, qid)
+  const confirms = async (title: string, label: string) =>
+    (await life.wait(hub.sheet(title, [{ k: 'yes', label, tone: 'bad' }]))) === 'yes'
+  const forget = (qids: readonly string[]) =>
+    history.change((entries) => entries.filter(({ qid }) => !qids.includes(qid)))
+  /** Out of its test and out of the list, with everything that rests on it. */
+  const drop = (qid: string) => {
+    const held = find(qid)
+    held?.remove(qid)
+    forget([qid, ...(held?.operations.map((operation) => operation.qid) ?? [])])
+  }
+  const tellUnless = (error: unknown, text: (message: string) => string, otherwise: string) => {
+    if (!(error instanceof PageEnded)) say('warn', text(errorText(error, otherwise)))
+  }
+
+  return {
+    async remove({ qid }) {
+      try {
+        if (!(await confirms('删除这条成绩？电脑还没收到它，删除后不会有记录。', '删除'))) return
+        const chain = find(qid)?.operations.map((operation) => operation.qid) ?? [qid]
+        // The last one first: whatever stays when this breaks off still stands on its original.
+        for (const each of [...chain].reverse()) {
+          const gone = await life.wait(hub.discardUnsentClassscore(each))
+          if (!gone && hub.receipt(each)) {
+            return say('warn', '这条记录已不在手机队列里，请刷新后核对')
+          }
+          drop(each)
+        }
+      } catch (error) {
+        tellUnless(error, (message) => message, '删除失败，请刷新后重试')
+      }
+    },
+
+    async strike({ qid, date, project, unit, scores }) {
+      try {
+        const title = '作废这条成绩？电脑上也会同步消失（原账保留可追溯，不做物理删除）。'
+        if (!(await confirms(title, '作废'))) return
+        if (!history.entries.peek().some((entry) => entry.qid === qid)) {
+          return say('warn', '找不到这条成绩，请刷新后重试')
+        }
+        const [first] = scores
+        const request = await life.wait(
+          hub.voidClassscore(qid, {
+            ...place,
+            ...{ date, projectName: project, unit },
+            target_qid: qid,
+            student_name: first?.name ?? '',
+            student_uid: first?.uid ?? '',
+            base_raw: first?.score ?? 0,
+            base_revision: 0,
+          }),
+        )
+        const asked = request.qid
+          ? { voidQid: request.qid }
+          : { voidedAt: new Date(env.clock.now()).toISOString() }
+        history.change((entries) =>
+          entries.map((entry) => (entry.qid === qid ? { ...entry, ...asked } : entry)),
+        )
+        say('ok', '已提交作废，电脑上也会消失', { ms: 4000 })
+      } catch (error) {
+        tellUnless(error, (message) => `作废未完成：${message}；原成绩仍保留`, '请检查连接与原账号')
+      }
+    },
+
+    settle() {
+      for (const { qid, voidQid, scores } of history.entries.peek()) {
+        if (!voidQid) continue
+        const receipt = hub.receipt(voidQid)
+        const { destination } = life.binding
+        const verdict = verdictOf({ qid: voidQid, type: 'classscore', destination }, receipt)
+        if (verdict === 'committed') drop(qid)
+        if (verdict !== 'failed') continue
+        history.change((entries) =>
+          entries.map((entry) => {
+            const { voidQid: _, ...kept } = entry
+            return entry.qid === qid ? kept : entry
+          }),
+        )
+        const why = receipt?.reason ? `：${receipt.reason}` : ''
+        say('warn', `电脑没有作废${scores[0]?.name ?? '这位学生'}的成绩，原成绩仍保留${why}`)
+      }
+    },
+  }
+}

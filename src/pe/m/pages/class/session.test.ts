@@ -1,0 +1,323 @@
+import { expect, test } from 'vitest'
+import { createHub } from '../../hub/create-hub.ts'
+import { hubPhone } from '../../hub/testing/hub-phone.ts'
+import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import { createSession } from './session.ts'
+import { presetNamed } from './test/items.ts'
+
+const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
+const DAY_MS = 86_400_000
+
+async function openTest(world: World, kept: Record<string, string> = {}, address = ADDRESS) {
+  const { tab, parts } = await openRecording(world, address, kept)
+  const { env, hub } = parts
+  let answer = 'yes'
+  hub.sheet = async () => answer
+  const session = createSession(parts)
+  hub.mountChrome()
+  const pupil = pupilsOf(session)
+  /** Types a result for the student and saves it. */
+  const enter = async (at: number, result: string) => {
+    await session.entry.choose(pupil(at))
+    session.entry.type(result)
+    return session.entry.save()
+  }
+  const shown = () =>
+    [...session.standings.value].map(([uid, { shown: score, state }]) => `${uid.slice(-2)} ${score} ${state}`)
+  const answerWith = (key: string) => {
+    answer = key
+  }
+  return { tab, env, hub, session, pupil, enter, shown, answerWith }
+}
+
+/** What the computer got, in its order. */
+const sent = ({ computer }: World) =>
+  computer.inbox.records().map(({ data, state }) => {
+    const {
+      scores,
+      correction,
+      cancel_correction: cancel,
+      void_score: strike,
+    } = data as never as {
+      scores?: [{ student_uid: string; score: number }]
+      correction?: { base_revision: number; base_raw: number; raw: number }
+      cancel_correction?: { raw: number }
+      void_score?: { base_raw: number }
+    }
+    const [first] = scores ?? []
+    if (first) return `${first.student_uid.slice(-2)} ${first.score} ${state}`
+    if (correction) {
+      return `${correction.base_raw}→${correction.raw} after ${correction.base_revision} ${state}`
+    }
+    return cancel ? `not ${cancel.raw} ${state}` : `strike ${strike?.base_raw} ${state}`
+  })
+
+test('wherever the app dies, a score arrives once, or what was typed is still there', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, run } = world
+    const { tab, enter } = await openTest(world)
+    phone.crashAfterWrites(writes)
+    const work = async () => {
+      await enter(2, '126')
+      for (let tick = 0; tick < 10; tick++) await new Promise<void>((next) => tab.env.clock.after(1000, next))
+    }
+    await run(tab.outcome(work()))
+    const crashed = !tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openTest(world)
+    await phone.clock.advance(30_000)
+    if (sent(world).length === 0) {
+      if (again.session.entry.text.value === '') await again.enter(2, '126')
+      else again.session.entry.save()
+      await phone.clock.advance(30_000)
+    }
+    expect([writes, sent(world), again.shown()]).toEqual([writes, ['03 126 committed'], ['03 126 committed']])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+test('corrections follow their original; a refused one can be given up, and the next starts from what stands', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const { session, enter, shown } = await openTest(world)
+  await enter(0, '100')
+  await phone.clock.advance(10_000)
+  computer.books = false
+  await enter(0, '110')
+  await phone.clock.advance(10_000)
+  const correction = computer.inbox.records().at(-1)
+  computer.inbox.refuse(correction?.qid ?? '', '请核对')
+  await phone.clock.advance(20_000)
+  expect(shown()).toEqual(['01 100 failed'])
+  expect(await enter(0, '120')).toBe(false)
+
+  computer.books = true
+  const refused = session.standings.value.get('stu-50301')?.refused
+  if (!refused) throw new Error('Nothing was refused')
+  await run(session.recovery.giveUp(refused))
+  await phone.clock.advance(20_000)
+  expect(shown()).toEqual(['01 100 committed'])
+  await enter(0, '130')
+  await phone.clock.advance(20_000)
+  expect(shown()).toEqual(['01 130 committed'])
+  expect(sent(world)).toEqual([
+    '01 100 committed',
+    '100→110 after 0 failed',
+    'not 110 committed',
+    '100→130 after 0 committed',
+  ])
+})
+
+test('an unsent score is deleted with its corrections; a struck one counts until the computer agrees', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const { session, enter, shown } = await openTest(world)
+  const { history, withdrawing } = session
+  await enter(0, '100')
+  await phone.clock.advance(10_000)
+  phone.network.trouble = () => ({ request: 'failed' })
+  await enter(1, '90')
+  await phone.clock.advance(500)
+  await enter(1, '95')
+  await phone.clock.advance(500)
+  const entryOf = (score: number) => {
+    const entry = history.entries.value.find(({ scores }) => scores[0]?.score === score)
+    if (!entry) throw new Error(`Nobody has ${score}`)
+    return entry
+  }
+  await run(withdrawing.remove(entryOf(90)))
+  expect([shown(), history.entries.value.length]).toEqual([['01 100 committed'], 1])
+  phone.network.trouble = () => undefined
+  await phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['01 100 committed'])
+
+  computer.books = false
+  await run(withdrawing.strike(entryOf(100)))
+  await phone.clock.advance(5000)
+  expect(shown()).toEqual(['01 100 unknown'])
+  computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已有更正')
+  await phone.clock.advance(20_000)
+  expect(shown()).toEqual(['01 100 committed'])
+  computer.books = true
+  await run(withdrawing.strike(entryOf(100)))
+  await phone.clock.advance(20_000)
+  expect([shown(), history.entries.value]).toEqual([[], []])
+})
+
+test('a changed roster carries over the scores, and takes no more before the page is opened again', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const { hub, session, enter } = await openTest(world)
+  await enter(0, '100')
+  await enter(1, '101')
+  await phone.clock.advance(10_000)
+  computer.school.students.splice(0, 1)
+  await run(hub.getConfig(true))
+  expect([await enter(2, '102'), session.notice.value?.text]).toEqual([
+    false,
+    '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩',
+  ])
+
+  const again = await openTest(world)
+  expect(again.session.notice.value?.text).toBe(
+    '名单已变化，仍在名单里的学生的成绩已保留，请核对；1 人已不在名单，成绩照常发到电脑',
+  )
+  expect(again.shown()).toEqual(['01 100 committed', '02 101 committed'])
+  expect(await again.enter(1, '102')).toBe(true)
+})
+
+test('a second tab overwrites nothing', async () => {
+  const world = await pairedPhone()
+  const [one, other] = [await openTest(world), await openTest(world)]
+  await one.enter(0, '100')
+  expect(await other.enter(1, '101')).toBe(false)
+  expect(other.session.message.value?.text).toContain('课堂成绩已在另一页面更新，请刷新后继续')
+  await world.phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['01 100 committed'])
+})
+
+test('an old test says so; the next one has the day it is taken on, and finished ones leave the phone', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const first = await openTest(world)
+  const day = first.hub.localDate()
+  await first.enter(0, '100')
+  await phone.clock.advance(10_000)
+  first.tab.close()
+  phone.clock.setWall(phone.clock.now() + DAY_MS)
+
+  const { hub, session, enter, shown } = await openTest(world)
+  expect(session.notice.value?.text).toBe(`这是 ${day} 的测试，新成绩会记在那一天`)
+  expect(await run(session.settings.startNewTest())).toBe(true)
+  expect([shown(), session.test.value.date, session.notice.value]).toEqual([[], hub.localDate(), undefined])
+  session.settings.chooseDate(day)
+  phone.network.trouble = () => ({ request: 'failed' })
+  await enter(0, '120')
+  await phone.clock.advance(500)
+  await run(session.settings.startNewTest())
+  expect([session.test.value.date, finished(phone.storage)]).toEqual([day, 1])
+
+  phone.network.trouble = () => undefined
+  await phone.clock.advance(20_000)
+  await openTest(world)
+  await phone.clock.advance(10_000)
+  expect([sent(world), finished(phone.storage)]).toEqual([['01 100 committed', '01 120 committed'], 0])
+})
+
+test('a test of which only typed digits are left says that it is of another day, too', async () => {
+  const world = await pairedPhone()
+  const { hub, session, pupil, tab } = await openTest(world)
+  const day = hub.localDate()
+  await session.entry.choose(pupil(0))
+  session.entry.type('12')
+  tab.close()
+  world.phone.clock.setWall(world.phone.clock.now() + DAY_MS)
+  const again = await openTest(world)
+  expect(again.session.notice.value?.text).toBe(`这是 ${day} 的测试，新成绩会记在那一天`)
+})
+
+const finished = (storage: ReadonlyMap<string, string>) =>
+  [...storage.keys()].filter((key) => key.startsWith('pe-m-form-draft:class-session:')).length
+
+test('an item of the teacher’s own comes back with its unit, but not in the middle of another test', async () => {
+  const world = await pairedPhone()
+  const { run } = world
+  const { session } = await openTest(world)
+  const choose = (page: typeof session, name: string) => {
+    const preset = presetNamed(name)
+    return run(preset ? page.settings.chooseItem(preset) : Promise.resolve(false))
+  }
+  const itemOf = ({ item }: typeof session) => `${item.value.name} ${item.value.preset.unit}`
+  await choose(session, '50米跑')
+  session.settings.nameItem('60米障碍跑')
+  await choose((await openTest(world)).session, '立定跳远')
+  expect(itemOf((await openTest(world)).session)).toBe('立定跳远 厘米')
+  world.phone.clock.setWall(world.phone.clock.now() + DAY_MS)
+  const next = (await openTest(world)).session
+  expect(itemOf(next)).toBe('60米障碍跑 秒')
+  next.settings.nameItem('400米跑')
+  expect(itemOf(next)).toBe('400米跑 秒')
+})
+
+test('a lap that cannot be saved is kept, and a heat is saved in one step', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const { session, pupil, shown } = await openTest(world)
+  const { heat, settings } = session
+  const preset = presetNamed('50米跑')
+  if (preset) await world.run(settings.chooseItem(preset))
+  heat.lap(7920)
+  const room = phone.quota
+  phone.quota = 0
+  heat.lap(8050)
+  phone.quota = room
+  expect(heat.laps.value.map(({ raw }) => raw)).toEqual(['7.92', '8.05'])
+  expect(heat.refusesStart()).toContain('上一轮还有 2 条成绩没处理')
+  expect([heat.bind(0, pupil(4).uid), heat.bind(1, pupil(4).uid), heat.bind(1, pupil(2).uid)]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  heat.save()
+  expect([heat.laps.value, shown()]).toEqual([[], ['05 7.92 queued', '03 8.05 queued']])
+  expect(heat.bind(0, pupil(4).uid)).toBe(false)
+  await phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['05 7.92 committed', '03 8.05 committed'])
+})
+
+test('the timer page’s times become laps of their own run, once the present test is out of the way', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const handoff = (more: object = {}) => {
+    const times = { laps: [7920, 0, 8054], project: '60米跑', cid: 'c503', at: phone.clock.now(), ...more }
+    return { 'pe-m-timer-handoff': JSON.stringify(times) }
+  }
+  const outcome = async (kept: Record<string, string>) => {
+    const { session, tab } = await openTest(world, kept)
+    await phone.clock.advance(100)
+    const laps = session.heat.laps.value.map(({ raw }) => raw)
+    const left = tab.session.has('pe-m-timer-handoff')
+    tab.close()
+    return { item: session.item.value.name, laps, left, said: session.message.value }
+  }
+  expect(await outcome(handoff({ cid: 'c702' }))).toMatchObject({ laps: [], left: true })
+  expect(await outcome(handoff({ at: phone.clock.now() - 3_700_000 }))).toMatchObject({
+    laps: [],
+    left: false,
+  })
+
+  const { enter, tab } = await openTest(world)
+  await enter(0, '120')
+  await phone.clock.advance(1000)
+  tab.close()
+  const asked = await outcome(handoff())
+  expect(asked).toMatchObject({ item: '一分钟跳绳', laps: [], left: true })
+  expect(asked.said?.action?.label).toBe('开始新一次测试并带入')
+  const { session } = await openTest(world, handoff())
+  await phone.clock.advance(100)
+  session.message.value?.action?.press()
+  await phone.clock.advance(100)
+  expect([session.item.value, session.heat.laps.value.map(({ raw }) => raw)]).toEqual([
+    { preset: presetNamed('50米跑'), name: '60米跑' },
+    ['7.92', '8.05'],
+  ])
+})
+
+test('without a computer, scores wait on the phone and are not corrected', async () => {
+  const world = hubPhone()
+  const { phone, run } = world
+  const { hub } = createHub(phone.openTab({ address: ADDRESS }).env)
+  await run(hub.verifyNativeAccount())
+  hub.saveLocalRoster([{ uid: 'stu-01', name: '王浩宇', className: '五年级3班' }])
+  const { session, enter, shown } = await openTest(world, {}, ADDRESS.replace(/&cid=.*/, ''))
+  await enter(0, '100')
+  await phone.clock.advance(5000)
+  expect([shown(), session.stuck.value]).toEqual([['01 100 local'], ''])
+  expect([await enter(0, '110'), session.message.value?.text]).toEqual([
+    false,
+    '请用原教师账号连接原电脑后修改；当前输入已保留',
+  ])
+})

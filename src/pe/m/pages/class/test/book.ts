@@ -1,0 +1,112 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../../../kit/env/env.ts'
+import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../recording/drafted-state.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import type { ClassTest } from './class-test.ts'
+import { draftOf, type Restored, restore } from './draft.ts'
+import type { TestItem } from './items.ts'
+
+/** A test and the draft that holds it. Whoever waits goes on with it, even when the page shows another one by now. */
+export interface KeptTest extends DraftedState<ClassTest> {
+  item: TestItem
+  /** Of its draft. */
+  id: string
+}
+
+/** The tests of a class, one for each item; one of them is open. */
+export interface TestBook {
+  readonly kept: ReadonlySignal<KeptTest>
+  readonly item: ReadonlySignal<TestItem>
+  readonly test: ReadonlySignal<ClassTest>
+  /** What came of an earlier visit to the open test. */
+  readonly found: ReadonlySignal<Restored | undefined>
+  /** Opens the test of another item. */
+  open(item: TestItem): void
+  /** Keeps the change and shows it. False: it could not be kept, nothing has changed, and the page says so. */
+  change(next: ClassTest): boolean
+  /** For what nobody can repeat: it is shown in any case, and kept with the next change. */
+  add(next: ClassTest): boolean
+}
+
+export interface BookPlace {
+  /** Of the drafts; an item's name stands between the two. */
+  id: { class: string; lesson: string }
+  scope: string
+  /** The sorted keys of the students. */
+  ids: readonly string[]
+}
+
+interface Deps {
+  env: Pick<Env, 'local' | 'clock'>
+  drafts: FormDrafts
+  say: Say
+  reload(): void
+  fresh(): ClassTest
+  /** Nobody would go on with it: a fresh one opens in its place. */
+  isOver(test: ClassTest): boolean
+}
+
+export function openBook(
+  { env, drafts, say, reload, fresh, isOver }: Deps,
+  place: BookPlace,
+  first: TestItem,
+): TestBook {
+  const { scope, ids } = place
+  const kind = 'class'
+  const found = signal<Restored | undefined>(undefined)
+
+  const openKept = (item: TestItem) => {
+    let restored: Restored | undefined
+    const id = draftId(drafts, place, item)
+    const form = { project: item.name, preset: item.preset, ids }
+    const state = openDraft<ClassTest>(env, drafts, {
+      ...{ kind, id, scope },
+      fresh: fresh(),
+      read(stored) {
+        restored = restore(stored, ids, fresh())
+        return restored && isOver(restored.test) ? fresh() : restored?.test
+      },
+      write: (test, before) => draftOf(test, form, before),
+    })
+    found.value = restored
+    return { ...state, item, id }
+  }
+  const kept = signal(openKept(first))
+
+  const tell = () => {
+    const trouble = kept.peek().trouble.peek()
+    const elsewhere = trouble === CHANGED_ELSEWHERE
+    const text = `课堂成绩草稿保存失败，请勿关闭页面：${elsewhere ? '课堂成绩' : ''}${trouble}`
+    say('bad', text, elsewhere ? { action: { label: '刷新', press: reload } } : {})
+  }
+
+  return {
+    kept,
+    item: computed(() => kept.value.item),
+    test: computed(() => kept.value.now.value),
+    found,
+    open(item) {
+      kept.value = openKept(item)
+    },
+    change(next) {
+      const done = kept.peek().change(next)
+      if (!done) tell()
+      return done
+    },
+    add(next) {
+      const before = kept.peek().trouble.peek()
+      const done = kept.peek().add(next)
+      // Said once: it is tried again at every key.
+      if (!done && !before) tell()
+      return done
+    },
+  }
+}
+
+/** After a change of the roster, an earlier version went on in a draft of its own; it goes on there. */
+function draftId(drafts: FormDrafts, { id, scope, ids }: BookPlace, { name }: TestItem): string {
+  const plain = `${id.class}:${name}${id.lesson}`
+  const split = `${plain}:roster:${encodeURIComponent(JSON.stringify(ids))}`
+  return drafts.read('class', split, scope) ? split : plain
+}

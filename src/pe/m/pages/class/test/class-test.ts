@@ -1,0 +1,115 @@
+import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
+import type { NumberedRecord } from '../../../recording/hand-over.ts'
+
+/** One class going through one item. The members of what is stored in it keep their names and their order. */
+export interface ClassTest {
+  date: string
+  /** Names the test; the time in it tells when it began. */
+  sessionId: string
+  /** The students with a score, in the order in which they got it. */
+  rows: readonly ClassTestRow[]
+  /** `uid` of the student who is next, or empty. */
+  selected: string
+  /** What was typed and not saved, by student. */
+  inputs: Readonly<Record<string, string>>
+  /** A result that was measured before anybody was chosen for it. */
+  unassigned: string
+  /** Times of a heat in finish order, until they are somebody's score. */
+  laps: readonly Lap[]
+}
+
+export interface Lap {
+  /** Seconds, as text. */
+  raw: string
+  /** The student whose time it is, or empty. */
+  key: string
+  name: string
+}
+
+export interface ClassTestRow {
+  student_uid: string
+  name: string
+  /** As saved last. */
+  score: number
+  /** The first score, then its corrections. None in tests of earlier versions. */
+  operations: readonly ClassScoreOperation[]
+}
+
+/** A score or correction as its test keeps it, from before it is handed over. */
+export interface ClassScoreOperation extends NumberedRecord<ScorePayload> {
+  /** The outbox has had it. */
+  queued: boolean
+  /** The teacher gives up this correction, which the computer refused. */
+  cancel?: ClassScoreCancelRequest
+}
+
+export interface ClassScoreCancelRequest extends ResubmitOptions {
+  payload: CancelPayload
+  queued: boolean
+  /** The correction was booked after all: there is nothing left to give up. */
+  superseded?: true
+}
+
+export interface ScoreHead {
+  className: string
+  classId: string
+  peClassId: string
+  date: string
+  projectName: string
+  unit: string
+  submission_id: string
+  /** Missing in a plain browser, where nobody vouches for the teacher. */
+  owner?: OwnerIds
+}
+
+export interface Correction {
+  /** Number of the first score. */
+  target_qid: string
+  student_uid: string
+  base_revision: number
+  base_raw: number
+  raw: number
+}
+
+export type ScorePayload =
+  | (ScoreHead & { scores: [{ student_uid: string; name: string; score: number }] })
+  | (ScoreHead & { correction: Correction })
+
+export type CancelPayload = ScoreHead & { cancel_correction: { qid: string } & Correction }
+
+/** A student as the test shows them. */
+export interface Pupil {
+  uid: string
+  name: string
+  number: string
+  gender: string
+  /** Nobody else in the class has this `uid`: only then a score can be given to the student. */
+  certain: boolean
+}
+
+export function freshTest(date: string, sessionId: string): ClassTest {
+  return { date, sessionId, rows: [], selected: '', inputs: {}, unassigned: '', laps: [] }
+}
+
+/** What stands in the entry field. */
+export const typedText = ({ selected, inputs, unassigned }: ClassTest): string =>
+  selected ? (inputs[selected] ?? '') : unassigned
+
+export function withTyped(test: ClassTest, uid: string, text: string): ClassTest {
+  const { [uid]: _, ...others } = test.inputs
+  return { ...test, inputs: text ? { ...others, [uid]: text } : others }
+}
+
+export const rowOf = ({ rows }: Pick<ClassTest, 'rows'>, uid: string): ClassTestRow | undefined =>
+  rows.find(({ student_uid }) => student_uid === uid)
+
+export function withRow(test: ClassTest, row: ClassTestRow): ClassTest {
+  const known = rowOf(test, row.student_uid)
+  return { ...test, rows: known ? test.rows.map((one) => (one === known ? row : one)) : [...test.rows, row] }
+}
+
+/** The student as teachers call them, by number and name; a long number tells nobody apart at a glance. */
+export function pupilLabel({ number, name }: Pick<Pupil, 'number' | 'name'>): string {
+  const short = number.trim()
+  return short.length > 0 && short.length < 10 ? `${short}号 ${name}` : name
+}

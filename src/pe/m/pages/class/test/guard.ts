@@ -1,0 +1,56 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { PageWorld } from '../../../../../kit/env/env.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import { watchClass } from '../../../recording/class-watch.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import { type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
+
+/** Decides whether anything may be added to the tests of this page. */
+export interface Guard {
+  /** Why not; empty while it may. It never changes back: the page has to be opened again. */
+  readonly blocked: ReadonlySignal<string>
+  /** Ask it before everything that a tap changes. */
+  mayRecord(): boolean
+}
+
+interface Deps {
+  page: PageWorld
+  hub: MHub
+  life: PageLife
+  place: { className: string; classId: string; peClassId: string }
+  lesson: LessonContext | undefined
+  /** Nothing is entered or under way: the page may open anew by itself. */
+  untouched(): boolean
+}
+
+const STALE = {
+  computer: '教师账号或电脑连接已变化，请刷新后重新核对名单',
+  roster: '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩',
+}
+
+export function guardTests({ page, hub, life, place, lesson, untouched }: Deps): Guard {
+  const stale = signal('')
+  const stop = (why: string) => {
+    stale.value ||= why
+  }
+  const resolves = (config: PageLife['config']) =>
+    resolveLesson(config, page.address().search, { ...place, date: hub.localDate() }).ok
+
+  watchClass({ page, hub, life }, place, {
+    read(config) {
+      const holds = !lesson || resolves(config)
+      if (!holds) stop('本节课已调整，原草稿保留。请回今日课重新选择。')
+      return holds
+    },
+    untouched,
+    stale: (why) => stop(STALE[why]),
+  })
+  const mayRecord = () => {
+    if (lesson && lesson.date !== hub.localDate()) stop('本节课已跨日，原草稿保留。请回今日课重新选择。')
+    return stale.peek() === '' && life.holds()
+  }
+  page.on('visibilitychange', () => {
+    if (page.visible()) mayRecord()
+  })
+  return { blocked: computed(() => life.ended.value || stale.value), mayRecord }
+}

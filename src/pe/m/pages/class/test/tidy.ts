@@ -1,0 +1,61 @@
+import type { Env } from '../../../../../kit/env/env.ts'
+import { draftIds } from '../../../recording/draft-ids.ts'
+import { openDraft } from '../../../recording/drafted-state.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import type { Sending } from '../records/sending.ts'
+import { type ClassTest, freshTest } from './class-test.ts'
+import { isEmpty, restore } from './draft.ts'
+
+/** A test that is left alone for longer than this is over. */
+const OVER_AFTER_MS = 7 * 86_400_000
+/** Reading them all at once would hold up whoever is typing. */
+const PAUSE_MS = 50
+
+interface Deps {
+  env: Pick<Env, 'local' | 'clock'>
+  drafts: FormDrafts
+  life: Pick<PageLife, 'holds'>
+  scope: string
+  sending: Sending
+  dayOf(at: number): string
+  isDone(test: ClassTest): boolean
+}
+
+/**
+ * Looks through the tests that are not on the screen: what never reached the outbox is handed over, and what the
+ * computer has in its books goes. Some 40 KB a test would fill the phone within a school year.
+ */
+export async function tidyTests(deps: Deps, isOpen: (id: string) => boolean): Promise<void> {
+  const { env, drafts, life, scope } = deps
+  for (const kind of ['class', 'class-session']) {
+    for (const id of draftIds(env, drafts, { kind, scope })) {
+      await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+      if (!life.holds()) return
+      if (kind !== 'class' || !isOpen(id)) await tidyOne(deps, kind, id)
+    }
+  }
+}
+
+async function tidyOne({ env, drafts, scope, sending, dayOf, isDone }: Deps, kind: string, id: string) {
+  const now = env.clock.now()
+  if (!drafts.read(kind, id, scope)) return
+  const kept = openDraft<ClassTest>(env, drafts, {
+    ...{ kind, id, scope },
+    fresh: freshTest('', ''),
+    read: (stored) => restore(stored, idsOf(stored), freshTest('', ''))?.test,
+    write: ({ rows }, before) => ({ ...Object(before), pending: rows, revision: revisionOf(before) + 1 }),
+  })
+  await sending.drain(kept)
+  const test = kept.now.peek()
+  const until = id.includes(':lesson:') ? dayOf(now) : dayOf(now - OVER_AFTER_MS)
+  const isOver = kind === 'class-session' || test.date < until
+  if (isOver && isEmpty({ ...test, rows: [] }) && isDone(test)) drafts.clear(kind, id, scope)
+}
+
+function idsOf(stored: unknown): string[] {
+  const { ids } = Object(stored) as { ids?: unknown }
+  return Array.isArray(ids) ? ids.map(String) : []
+}
+
+const revisionOf = (draft: unknown) => Number((Object(draft) as { revision?: unknown }).revision) || 0

@@ -1,0 +1,82 @@
+import type { ComponentChildren } from 'preact'
+import { Button } from '../../../../../kit/ui/button.tsx'
+import { Icon } from '../../../../../kit/ui/icon.tsx'
+import type { TransferSource } from '../../../hub/mhub-api.ts'
+import { Strip } from '../strip.tsx'
+import { TickBox } from '../tick-box.tsx'
+import type { Transfer } from './review-and-send.ts'
+
+export interface ReviewPanelProps {
+  transfer: Transfer
+  /** The list that is being sent, this one or another. */
+  sending: Transfer | undefined
+  /** What the teacher says by ticking it. */
+  statement: string
+  send: string
+  /** What the list says: as a rule its entries to pick from. */
+  children?: ComponentChildren
+}
+
+/** What would go, the teacher's word that it may, and what came of it. */
+export function ReviewPanel({ transfer, sending, statement, send, children }: ReviewPanelProps) {
+  const { offer, confirmed, sent, message } = transfer.review.value ?? {}
+  return (
+    <>
+      {offer && !sent && (
+        <>
+          {children}
+          <TickBox ticked={confirmed === true} disabled={sending !== undefined} onTick={transfer.confirm}>
+            {statement}
+          </TickBox>
+          <Button
+            busy={sending === transfer}
+            disabled={sending !== undefined && sending !== transfer}
+            onPress={transfer.send}
+          >
+            {send}
+          </Button>
+        </>
+      )}
+      <Strip message={message} />
+    </>
+  )
+}
+
+export interface EntryListProps {
+  transfer: Transfer
+  sending: Transfer | undefined
+  label: (entry: TransferSource) => string
+  /** Says how sure it is that the record belongs to this computer. */
+  proof?: (entry: TransferSource) => string
+  details: string
+  address: (entry: TransferSource) => string
+}
+
+/** The records of a list, each to be ticked. */
+export const EntryList = ({ transfer, sending, label, proof, details, address }: EntryListProps) => (
+  <ul class="entries">
+    {transfer.review.value?.offer?.entries.map((entry) => (
+      <li key={entry.qid}>
+        <TickBox
+          ticked={transfer.review.value?.picked.has(entry.qid) === true}
+          disabled={sending !== undefined}
+          onTick={(ticked) => transfer.pick(entry.qid, ticked)}
+        >
+          {label(entry)}
+        </TickBox>
+        {proof && <p class="m-muted">{proof(entry)}</p>}
+        <details>
+          <summary class="m-link">
+            {details}
+            <Icon name="expand_more" />
+          </summary>
+          <p class="m-muted">
+            {address(entry)}
+            <br />
+            原记录编号：{entry.qid}
+          </p>
+        </details>
+      </li>
+    ))}
+  </ul>
+)

@@ -1,0 +1,129 @@
+import type { HubConfig, StudentRow } from '../../../hub/records.ts'
+import { rowsOf, textOf } from '../../../shell/schedule/days.ts'
+import type { HomeClassEntry } from '../context.ts'
+import { momentOf } from '../local-time.ts'
+
+type Reference = Pick<HomeClassEntry, 'id' | 'name'>
+
+/** The class that a visit begins with. */
+export interface InitialClass {
+  entry: HomeClassEntry | undefined
+  /** Name and id, joined by `|`, of a remembered class that could not be found; else empty. */
+  unresolved: string
+}
+
+const byText = new Intl.Collator('zh-CN').compare
+
+/** The classes of the configuration's students, and the computer's PE classes that have no students yet. */
+export function homeClasses(config: HubConfig): HomeClassEntry[] {
+  const entries = new Map<string, HomeClassEntry & { students: StudentRow[] }>()
+  for (const student of rowsOf<StudentRow>(config.students)) {
+    const id = textOf(student.classId)
+    const name = textOf(student.className) || id || '未分班'
+    const key = id ? `id ${id}` : `name ${name}`
+    const entry = entries.get(key) ?? { id, name, students: [] }
+    entry.students.push(student)
+    entries.set(key, entry)
+  }
+  return [...entries.values(), ...emptyClasses(config)].sort(
+    (one, other) => byText(one.name, other.name) || byText(one.id, other.id),
+  )
+}
+
+/**
+ * The one class that name and id mean. With the computer's configuration only a class that its class list
+ * confirms: records must not end up with another class of the same name.
+ */
+export function findHomeClass(
+  config: HubConfig,
+  entries: readonly HomeClassEntry[],
+  { name, id }: Reference,
+): HomeClassEntry | undefined {
+  const [entry, another] = entries.filter((known) =>
+    id ? known.id === id && (!name || known.name === name) : name !== '' && known.name === name,
+  )
+  if (!entry || another) return undefined
+  return config.__local || isConfirmed(config, entry, id === '') ? entry : undefined
+}
+
+/** Whether an address asks for a class, be it for none. */
+export const namesClass = (query: URLSearchParams): boolean => query.has('c') || query.has('cid')
+
+/** The class that the address names, else the one that the teacher had last, else the first. */
+export function initialClass(
+  config: HubConfig,
+  entries: readonly HomeClassEntry[],
+  query: URLSearchParams,
+  remembered: Reference,
+): InitialClass {
+  const find = (reference: Reference) => findHomeClass(config, entries, reference)
+  if (namesClass(query)) {
+    const name = query.get('c') ?? ''
+    const id = query.get('cid') || (name === remembered.name ? remembered.id : '')
+    return { entry: find({ name, id }), unresolved: '' }
+  }
+  if (remembered.name || remembered.id) {
+    const entry = find(remembered)
+    return { entry, unresolved: entry ? '' : `${remembered.name}|${remembered.id}` }
+  }
+  return { entry: entries.find((entry) => find(entry) === entry), unresolved: '' }
+}
+
+/** The class's name, with its id where another class has the same name. */
+export function classLabel({ id, name }: Reference, entries: readonly HomeClassEntry[]): string {
+  return id && isShared(name, entries) ? `${name} · 编号 ${id}` : name
+}
+
+/** Students of a name that several classes have, who belong to none of them yet: no class to choose. */
+export function isUnassigned(
+  config: HubConfig,
+  { id, name }: Reference,
+  entries: readonly HomeClassEntry[],
+): boolean {
+  return !config.__local && id === '' && isShared(name, entries)
+}
+
+/** When the computer last put its roster together, such as 03-09 14:05. */
+export function mirrorTime(value: unknown): string {
+  const text = textOf(value)
+  return momentOf(text)?.slice('2026-'.length) ?? (text || '尚未镜像')
+}
+
+function isShared(name: string, entries: readonly HomeClassEntry[]): boolean {
+  return entries.filter((entry) => entry.name === name).length > 1
+}
+
+function isConfirmed(config: HubConfig, entry: HomeClassEntry, byName: boolean): boolean {
+  const table = classTable(config)
+  const [row, another] = table.filter(({ id }) => id === entry.id)
+  if (!entry.id || !row || another || row.name !== entry.name) return false
+  if (!byName) return true
+  const others = rowsOf<StudentRow>(config.students).some(
+    ({ className, classId }) => textOf(className) === entry.name && textOf(classId) !== entry.id,
+  )
+  return !others && table.filter(({ name }) => name === entry.name).length === 1
+}
+
+function emptyClasses(config: HubConfig): HomeClassEntry[] {
+  const { students, classes, peClasses } = config
+  if (config.__local || ![students, classes, peClasses].every(Array.isArray)) return []
+  const taken = new Set(
+    rowsOf<StudentRow>(students).flatMap(({ classId, className }) => [textOf(classId), textOf(className)]),
+  )
+  const table = classTable(config)
+  return table.flatMap(({ id, name }) => {
+    if (!id || !name || taken.has(id) || taken.has(name)) return []
+    const lessons = rowsOf<{ rosterClassId?: unknown; name?: unknown }>(peClasses).filter(
+      (row) => textOf(row.rosterClassId) === id && textOf(row.name) === name,
+    )
+    const alike = table.filter((row) => row.id === id || row.name === name)
+    return lessons.length === 1 && alike.length === 1 ? [{ id, name, students: [] }] : []
+  })
+}
+
+function classTable({ classes }: HubConfig): Reference[] {
+  return rowsOf<Readonly<Record<string, unknown>>>(classes).map((row) => ({
+    id: textOf(row['id']) || textOf(row['class_id']),
+    name: textOf(row['name']) || textOf(row['className']),
+  }))
+}

@@ -1,0 +1,86 @@
+import { useLayoutEffect, useRef } from 'preact/hooks'
+import { type Tab, TabBar } from '../../../../../kit/ui/tab-bar.tsx'
+import { PE_M_NAV } from '../../../shell/navigation/navigation.ts'
+import type { HomeContext, HomePanel, HomePiece } from '../context.ts'
+import { type Home, loadScenes } from '../create-home.ts'
+import { later } from '../later.tsx'
+import { QueuePlace } from '../queue/place.tsx'
+import { Workbench } from '../workbench/workbench.tsx'
+import '../home.css'
+
+const tabs: readonly (Tab & { panel: HomePanel })[] = [
+  { id: 'workbench', panel: 'home', label: '工作台', icon: 'home' },
+  { id: 'class', panel: 'register', label: '课堂', icon: 'event' },
+  { id: 'training', panel: 'training', label: '训练', icon: 'fitness_center' },
+  { id: 'records', panel: 'records', label: '记录', icon: 'bar_chart' },
+  { id: 'me', panel: 'me', label: '我的', icon: 'person' },
+]
+
+/** Only the workbench comes with the page itself. */
+const panels: Readonly<Record<HomePanel, { Piece: HomePiece; load?: () => Promise<unknown> }>> = {
+  home: { Piece: Workbench },
+  register: later(async () => (await import('../scenes/register-panel.tsx')).RegisterPanel),
+  class: later(async () => (await import('../classes/panel.tsx')).ClassPanel),
+  tools: later(async () => (await import('../scenes/tools-panel.tsx')).ToolsPanel),
+  training: later(async () => (await import('../scenes/training-panel.tsx')).TrainingPanel),
+  records: later(async () => (await import('../records/panel.tsx')).RecordsPanel),
+  me: later(async () => (await import('../me/panel.tsx')).MePanel),
+}
+const panelNames = Object.keys(panels) as HomePanel[]
+
+/** Fetches a panel, so that it is drawn at once. */
+export async function loadPanel(name: HomePanel): Promise<void> {
+  await panels[name].load?.()
+}
+
+/** Fetches all that the first drawing did without, so that the next tab and the next page open at once. */
+export function loadRest(): void {
+  for (const load of [loadScenes, ...panelNames.map((name) => () => loadPanel(name))]) {
+    load().catch(() => undefined)
+  }
+}
+
+/** The bar at the foot with its five tabs. */
+export const HomeTabBar = ({ shown, onSelect }: { shown: HomePanel; onSelect?: (tab: string) => void }) => (
+  <TabBar
+    label="手机登记主导航"
+    tabs={tabs}
+    current={tabs.find(({ panel }) => panel === shown)?.id ?? ''}
+    onSelect={onSelect}
+  />
+)
+
+export function HomeFrame({ home: { context: home, layer } }: { home: Home }) {
+  const shown = home.panel.value
+  const before = useRef('')
+  useLayoutEffect(() => {
+    document.body.dataset['homeTab'] = shown === 'home' ? 'workbench' : shown
+    PE_M_NAV?.transition(before.current, shown)
+    before.current = shown
+  }, [shown])
+  return (
+    <>
+      <main class="m-main">
+        {shown !== 'home' && <QueuePlace home={home} />}
+        {panelNames.map((name) => (
+          <Panel key={name} home={home} name={name} />
+        ))}
+      </main>
+      <HomeTabBar shown={shown} onSelect={home.setTab} />
+      {layer.value}
+    </>
+  )
+}
+
+/** A panel is drawn when it is first shown, and stays as it is while others are. */
+function Panel({ home, name }: { home: HomeContext; name: HomePanel }) {
+  const { Piece } = panels[name]
+  const shown = home.panel.value === name
+  const drawn = useRef(false)
+  drawn.current ||= shown
+  return (
+    <section class="home-panel" data-panel={name} hidden={!shown}>
+      {drawn.current && <Piece home={home} />}
+    </section>
+  )
+}

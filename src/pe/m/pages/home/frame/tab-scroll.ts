@@ -1,0 +1,93 @@
+import type { Env, Stop } from '../../../../../kit/env/env.ts'
+import type { HomePanel } from '../context.ts'
+
+const KEY = 'pe-m-tab-scroll'
+const REST_MS = 80
+/** Between two looks whether a panel's script has come. */
+const DRAWING_MS = 50
+
+/** How far the page is scrolled. */
+export interface Scroller {
+  /** The shown panel has its content; until then there is nowhere to scroll to. */
+  isDrawn(): boolean
+  offset(): number
+  scrollTo(offset: number): void
+  onScroll(listener: () => void): Stop
+}
+
+export interface TabScroll {
+  /** The panel is about to be replaced by another one. */
+  leave(panel: HomePanel): void
+  /** Scrolls the panel to where it was left, as soon as it is drawn. */
+  arrive(panel: HomePanel): void
+  /** Next time the panel starts at its top: something there is new. */
+  forget(panel: HomePanel): void
+  stop: Stop
+}
+
+/** Each panel of the home page keeps its own place, also over a reload. */
+export function createTabScroll(
+  env: Pick<Env, 'clock' | 'page' | 'session'>,
+  scroller: Scroller,
+  shown: () => HomePanel,
+): TabScroll {
+  const offsets = readOffsets(env.session.get(KEY))
+  let started = false
+  let restoring: Stop | undefined
+  let writing: Stop | undefined
+
+  function note(panel: HomePanel): void {
+    if (started && !restoring) offsets.set(panel, scroller.offset())
+  }
+
+  function write(): void {
+    writing?.()
+    writing = undefined
+    try {
+      env.session.set(KEY, JSON.stringify(Object.fromEntries(offsets)))
+    } catch {
+      // The panels then start at their top after a reload.
+    }
+  }
+
+  const stops = [
+    scroller.onScroll(() => {
+      note(shown())
+      writing ??= env.clock.after(REST_MS, write)
+    }),
+    env.page.on('pagehide', () => {
+      note(shown())
+      write()
+    }),
+  ]
+
+  return {
+    leave: note,
+    arrive(panel) {
+      started = true
+      restoring?.()
+      const restore = () => {
+        restoring = scroller.isDrawn() ? undefined : env.clock.after(DRAWING_MS, restore)
+        if (!restoring) scroller.scrollTo(offsets.get(panel) ?? 0)
+      }
+      restoring = env.clock.frame(restore)
+    },
+    forget: (panel) => void offsets.delete(panel),
+    stop() {
+      restoring?.()
+      writing?.()
+      for (const stop of stops) stop()
+    },
+  }
+}
+
+function readOffsets(text: string | null): Map<string, number> {
+  try {
+    const kept: unknown = JSON.parse(text ?? '{}')
+    return new Map(
+      Object.entries(Object(kept)).filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
+    )
+  } catch {
+    return new Map()
+  }
+}

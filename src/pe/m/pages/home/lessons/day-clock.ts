@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'preact/hooks'
+import type { HomeContext } from '../context.ts'
+import { clockTime } from '../local-time.ts'
+
+export interface DayClock {
+  /** Such as 2026-09-07. */
+  date: string
+  /** Such as 08:05. */
+  clock: string
+}
+
+const TICK_MS = 30_000
+
+export function readClock({ env, hub }: Pick<HomeContext, 'env' | 'hub'>): DayClock {
+  return { date: hub.localDate(), clock: clockTime(new Date(env.clock.now())) }
+}
+
+/** The minute that the workbench shows its lessons for. With the day, yesterday's entered lesson is over. */
+export function useDayClock(home: HomeContext): DayClock {
+  const [shown, show] = useState(() => readClock(home))
+  useEffect(() => {
+    const refresh = () => {
+      if (home.panel.peek() !== 'home' || !home.env.page.visible()) return
+      const now = readClock(home)
+      const lesson = home.lesson.peek()
+      if (lesson && lesson.date !== now.date) home.takeLesson(undefined)
+      show((before) => (before.date === now.date && before.clock === now.clock ? before : now))
+    }
+    const stops = [
+      home.env.clock.every(TICK_MS, refresh),
+      home.env.page.on('visibilitychange', refresh),
+      home.onTab(refresh),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [home])
+  return shown
+}

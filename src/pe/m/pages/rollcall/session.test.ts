@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest'
+import type { Payload } from '../../hub/records.ts'
+import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import { createFormDrafts } from '../../shell/drafts/store.ts'
+import type { RollCallDraft } from './records/draft.ts'
+import { createSession } from './session.ts'
+
+const ADDRESS = 'https://localhost/pe/m/rollcall.html?c=五年级3班&cid=c503'
+
+const DAY_MS = 86_400_000
+
+async function openRollCall(world: World) {
+  const { tab, parts } = await openRecording(world, ADDRESS)
+  const { env, hub } = parts
+  const session = createSession(parts)
+  hub.mountChrome()
+  const pupil = pupilsOf(session)
+  const away = () => [...session.marks.value].map(([key, { state }]) => `${key.slice(-2)} ${state}`)
+  return { tab, env, hub, session, pupil, away }
+}
+
+const absentOf = ({ absent }: Payload) =>
+  ((absent ?? []) as { student_uid: string }[]).map(({ student_uid }) => student_uid)
+
+test('wherever the app dies, the roll call arrives once with its marks, or is still there to be sent', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, run, computer } = world
+    const { tab, session, pupil } = await openRollCall(world)
+    phone.crashAfterWrites(writes)
+    const work = async () => {
+      session.tap(pupil(2))
+      session.submit()
+      for (let tick = 0; tick < 10; tick++) await new Promise<void>((next) => tab.env.clock.after(1000, next))
+    }
+    await run(tab.outcome(work()))
+    const crashed = !tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openRollCall(world)
+    await phone.clock.advance(30_000)
+    const calls = () => computer.inbox.records().filter(({ type }) => type === 'rollcall')
+    if (calls().length === 0) {
+      expect([writes, again.session.phase.value, again.away()]).toEqual([writes, 'marking', ['03 缺勤']])
+      again.session.submit()
+      await phone.clock.advance(30_000)
+    }
+    expect([writes, calls().map(({ state, data }) => [state, absentOf(data)])]).toEqual([
+      writes,
+      [['committed', ['stu-50303']]],
+    ])
+    expect([writes, again.session.phase.value, again.away()]).toEqual([writes, 'marking', []])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+test('a refused roll call is sent again with its marks, one that is on its way leaves the next one alone', async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  computer.books = false
+  const { session, pupil, away } = await openRollCall(world)
+  session.tap(pupil(0))
+  session.pick(pupil(8), '病假', true)
+  session.submit()
+  await phone.clock.advance(2000)
+  expect(session.phase.value).toBe('received')
+  session.tap(pupil(1))
+  expect(away()).toEqual(['01 缺勤', '09 请假'])
+
+  const [first] = computer.inbox.records()
+  computer.inbox.refuse(first?.qid ?? '', '学生不在名单')
+  await phone.clock.advance(10_000)
+  expect([session.phase.value, away()]).toEqual(['marking', ['01 缺勤', '09 请假']])
+  session.submit()
+  await phone.clock.advance(2000)
+  session.message.value?.action?.press()
+  session.tap(pupil(4))
+  computer.inbox.settle()
+  await phone.clock.advance(30_000)
+  expect([session.phase.value, away()]).toEqual(['marking', ['05 缺勤']])
+  const calls = computer.inbox.records().map(({ state, data }) => [state, ...absentOf(data)])
+  expect(calls).toEqual([
+    ['failed', 'stu-50301'],
+    ['committed', 'stu-50301'],
+  ])
+  expect(session.leaves.rows.value?.map(({ entry }) => entry.student_uid)).toEqual(['stu-50309'])
+})
+
+test('an earlier day that the teacher chose stays, a day that has passed does not', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const { tab, hub, session, pupil } = await openRollCall(world)
+  const [today, yesterday] = [0, 1].map((days) => hub.localDate(clock.now() - days * DAY_MS))
+  const comeBackAfter = async (days: number) => {
+    tab.hide()
+    await clock.advance(1000)
+    clock.setWall(clock.now() + days * DAY_MS)
+    tab.show()
+    await clock.advance(1000)
+  }
+
+  session.chooseDate(yesterday ?? '')
+  await comeBackAfter(0)
+  const again = await openRollCall(world)
+  expect([session.date.value, again.session.date.value]).toEqual([yesterday, yesterday])
+  expect(again.session.notice.value).toContain(`这是 ${yesterday} 没提交的点名`)
+
+  session.chooseDate(today ?? '')
+  session.tap(pupil(0))
+  session.makePresent(pupil(0))
+  await comeBackAfter(1)
+  expect(session.date.value).toBe(hub.localDate())
+  expect((await openRollCall(world)).session.notice.value).toBe('')
+})
+
+test("a lesson's roll call that never got away is sent although its page does not open again", async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  const { env, hub, session, pupil } = await openRollCall(world)
+  const drafts = createFormDrafts(env, hub)
+  session.tap(pupil(3))
+  session.submit()
+  const draft = drafts.read<RollCallDraft>('rollcall', 'rollcall:五年级3班')
+  const { payload } = draft?.submission ?? {}
+  const date = hub.localDate(phone.clock.now() - DAY_MS)
+  const submission = { ...draft?.submission, qid: 'q-lesson-1', payload: { ...payload, date } }
+  drafts.write('rollcall', `rollcall:五年级1班:lesson:${date}:["l1"]`, { ...draft, date, submission })
+  await openRollCall(world)
+  await phone.clock.advance(30_000)
+  expect(computer.inbox.records().map(({ qid, data }) => [qid, data['date']])).toContainEqual([
+    'q-lesson-1',
+    date,
+  ])
+})
+
+test('a second tab neither overwrites the marks nor sends them twice', async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  const [one, other] = [await openRollCall(world), await openRollCall(world)]
+  one.session.tap(one.pupil(0))
+  other.session.tap(other.pupil(7))
+  expect(other.away()).toEqual([])
+  expect(other.session.message.value?.text).toBe('点名已在另一页面更新，请刷新后继续')
+  one.session.submit()
+  other.session.submit()
+  await phone.clock.advance(20_000)
+  expect(computer.inbox.records().map(({ data }) => absentOf(data))).toEqual([['stu-50301']])
+})
+
+test('a changed roster refuses marks until the page is opened again, which carries over those still listed', async () => {
+  const world = await pairedPhone()
+  const { run, computer } = world
+  const { hub, session, pupil, away } = await openRollCall(world)
+  session.tap(pupil(0))
+  session.tap(pupil(1))
+  computer.school.students.splice(0, 1)
+  await run(hub.getConfig(true))
+  session.tap(pupil(5))
+  expect(away()).toEqual(['01 缺勤', '02 缺勤'])
+  expect(session.message.value?.text).toContain('电脑名单已更新')
+
+  const again = await openRollCall(world)
+  expect(again.away()).toEqual(['02 缺勤'])
+  expect(again.session.notice.value).toBe(
+    '名单已变化，仍在名单里的学生的标记已保留，请核对；1 人已不在名单，标记没有带过来',
+  )
+})

@@ -1,0 +1,105 @@
+import type { Env } from '../../../../kit/env/env.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { BusinessReceipt } from '../../hub/records.ts'
+import type { LessonContext } from './resolution.ts'
+
+type Student = { student_uid: string; [more: string]: unknown }
+
+/** Who was away from a lesson, or came late. */
+export interface LessonAttendance {
+  absent: Student[]
+  late: Student[]
+  /** `kind`: on leave, or there without taking part. */
+  leave: (Student & { kind: string })[]
+}
+
+/** Kept by the roll-call page once the computer has a lesson's roll call in its books. */
+export interface LessonAttendanceConfirmation {
+  qid: string
+  destination: string
+  date: string
+  mode: unknown
+  makeup: unknown
+  /** From `attendanceScope`. */
+  scope: string
+  attendance: LessonAttendance
+}
+
+/** A roll call as it was handed to the outbox. */
+export interface SentRollCall {
+  qid: string
+  binding: { destination: string }
+  payload: Readonly<Record<string, unknown>>
+}
+
+type Hub = Pick<MHub, 'draftScope' | 'localDate' | 'ownedKey' | 'receipt'>
+
+export function attendanceKey(context: LessonContext | null | undefined, hub: Pick<Hub, 'ownedKey'>): string {
+  if (!context) return ''
+  return hub.ownedKey(`pe-m-lesson-rollcall-confirmed.v1:${context.date}:${context.lessonIdentity}`)
+}
+
+export function attendanceScope(context: LessonContext): string {
+  const { accountId, workspaceId, rosterClassId, peClassId, date, scheduleId, lessonIdentity } = context
+  return JSON.stringify([accountId, workspaceId, rosterClassId, peClassId, date, scheduleId, lessonIdentity])
+}
+
+/** Whether the receipt proves that this very roll call is in the computer's books. */
+export function attendanceConfirmed(
+  sent: SentRollCall,
+  receipt: BusinessReceipt | null | undefined,
+): boolean {
+  return (
+    receipt?.qid === sent.qid &&
+    receipt.type === 'rollcall' &&
+    receipt.destination === sent.binding.destination &&
+    receipt.state === 'committed' &&
+    receipt.readback === true &&
+    receipt.businessId === `attendance:lesson:hub:${sent.qid}:${sent.payload['date']}`
+  )
+}
+
+/**
+ * Reads today's confirmed attendance of a lesson. Anything in doubt (another day, class, teacher or computer,
+ * a row without its student) gives null: nobody is taken for absent on a guess.
+ */
+export function createAttendanceReader({ local }: Pick<Env, 'local'>) {
+  return (context: LessonContext | null | undefined, hub: Hub): LessonAttendance | null => {
+    try {
+      if (!context || context.date !== hub.localDate()) return null
+      const record = JSON.parse(
+        local.get(attendanceKey(context, hub)) ?? 'null',
+      ) as Partial<LessonAttendanceConfirmation> | null
+      const { qid, destination, date, scope, attendance } = record ?? {}
+      const ours =
+        qid &&
+        destination === hub.draftScope() &&
+        date === context.date &&
+        scope === attendanceScope(context) &&
+        attendanceConfirmed({ qid, binding: { destination }, payload: { date } }, hub.receipt(qid))
+      return ours && isAttendance(attendance) ? attendance : null
+    } catch {
+      return null
+    }
+  }
+}
+
+function isAttendance(value: unknown): value is LessonAttendance {
+  const { absent, late, leave } = Object(value) as Readonly<Record<string, unknown>>
+  return (
+    eachHas(absent, 'student_uid') &&
+    eachHas(late, 'student_uid') &&
+    eachHas(leave, 'student_uid') &&
+    eachHas(leave, 'kind')
+  )
+}
+
+function eachHas(rows: unknown, member: string): boolean {
+  return (
+    Array.isArray(rows) &&
+    rows.every((row) => {
+      const text = (Object(row) as Readonly<Record<string, unknown>>)[member]
+      return typeof text === 'string' && text.trim() !== ''
+    })
+  )
+}

@@ -1,0 +1,153 @@
+import type { HubConfig } from '../../hub/records.ts'
+import { type EffectiveLesson, effectiveLessons, textOf, timetableOf } from '../schedule/days.ts'
+import { isDate } from '../schedule/times.ts'
+
+/**
+ * The lesson that a page works for, carried from page to page in the address. It says which lesson, and never
+ * holds results or attendance. The order of the members is part of it.
+ */
+export interface LessonContext {
+  version: 1
+  date: string
+  scheduleId: string
+  lessonIdentity: string
+  className: string
+  rosterClassId: string
+  peClassId: string
+  accountId: string
+  workspaceId: string
+}
+
+export type LessonResolution =
+  | { ok: true; context: LessonContext; lesson: EffectiveLesson }
+  /** `absent`: the page was not opened for a lesson at all. */
+  | { ok: false; reason: string; absent?: true }
+
+/** The class that a page shows; with `date`, its lessons must be of that day. */
+export interface LessonScope {
+  classId?: string | undefined
+  className?: string | undefined
+  peClassId?: string | undefined
+  date?: string | undefined
+}
+
+type Config = Partial<Pick<HubConfig, 'owner'>> & { schedule?: unknown; scheduleOverrides?: unknown }
+
+export function createContext(
+  config: Config | null | undefined,
+  date: string,
+  lesson: EffectiveLesson | null | undefined,
+  rosterClassId: string | undefined,
+  peClassId: string | undefined,
+): LessonContext | undefined {
+  const { accountId, workspaceId } = config?.owner ?? {}
+  if (!isDate(date) || !lesson || !textOf(lesson.id)) return undefined
+  if (!rosterClassId || !peClassId || !accountId || !workspaceId) return undefined
+  return {
+    version: 1,
+    date,
+    scheduleId: textOf(lesson.id),
+    lessonIdentity: identityOf(lesson),
+    className: textOf(lesson.className),
+    rosterClassId,
+    peClassId,
+    accountId,
+    workspaceId,
+  }
+}
+
+/** Whether the lesson in the page's address is still what the page was opened for. Never throws. */
+export function resolveLesson(
+  config: Config | null | undefined,
+  search: string,
+  scope: LessonScope,
+): LessonResolution {
+  const given = lessonInSearch(search)
+  if (!given) return { ok: false, absent: true, reason: '未从今日课进入' }
+  if (given !== 'invalid' && scope.date && textOf(given['date']) !== scope.date) {
+    return refused('课次已跨日，请回今日课重新选择')
+  }
+  const context = given === 'invalid' ? undefined : readContext(given)
+  if (!context || !belongs(context, config, scope)) {
+    return refused('学校、班级或体育班身份已变化，请回今日课重新选择')
+  }
+  const [lesson, another] = effectiveLessons(timetableOf(config), context.date).filter(
+    (entry) => textOf(entry.id) === context.scheduleId && identityOf(entry) === context.lessonIdentity,
+  )
+  const sameClass =
+    lesson &&
+    textOf(lesson.className) === context.className &&
+    (!textOf(lesson.classId) || textOf(lesson.classId) === context.rosterClassId)
+  if (!sameClass || another) return refused('本节课已调走、停课或改动，请回今日课重新核对')
+  return { ok: true, context, lesson }
+}
+
+/** What stands under `lesson` in a page's query; `invalid` when that is no record. */
+export function lessonInSearch(search: string): Readonly<Record<string, unknown>> | 'invalid' | undefined {
+  const text = new URLSearchParams(search).get('lesson')
+  if (!text) return undefined
+  try {
+    const value: unknown = JSON.parse(text)
+    const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
+    return isRecord ? (value as Readonly<Record<string, unknown>>) : 'invalid'
+  } catch {
+    return 'invalid'
+  }
+}
+
+/** The address of a page that goes on with this lesson. */
+export function withLesson(address: string, context: LessonContext | null | undefined): string {
+  if (!context) return address
+  const [, beforeHash = '', fragment = ''] = /^([^#]*)(.*)$/s.exec(address) ?? []
+  const [, base = '', search = ''] = /^([^?]*)(.*)$/s.exec(beforeHash) ?? []
+  const query = new URLSearchParams(search)
+  query.set('lesson', JSON.stringify(context))
+  return `${base}?${query}${fragment}`
+}
+
+export function lessonLabel(resolution: LessonResolution): string {
+  if (!resolution.ok) return ''
+  const { context, lesson } = resolution
+  const slot = lesson.period ? `第${lesson.period}节` : lesson.startTime || '时间待定'
+  return [context.date, slot, ...(lesson.moved_in ? ['调入'] : []), context.className].join(' · ')
+}
+
+/** Changes with the lesson's slot, times, class and date. */
+function identityOf(lesson: EffectiveLesson): string {
+  const { id, period, startTime, endTime, classId, className, moved_in, moved_from } = lesson
+  return JSON.stringify(
+    [id, period, startTime, endTime, classId, className, moved_in, moved_from].map(textOf),
+  )
+}
+
+function readContext(given: Readonly<Record<string, unknown>>): LessonContext | undefined {
+  const text = (name: keyof LessonContext) => textOf(given[name])
+  const { version, date } = given
+  if (version !== 1 || !isDate(date)) return undefined
+  return {
+    version,
+    date,
+    scheduleId: text('scheduleId'),
+    lessonIdentity: text('lessonIdentity'),
+    className: text('className'),
+    rosterClassId: text('rosterClassId'),
+    peClassId: text('peClassId'),
+    accountId: text('accountId'),
+    workspaceId: text('workspaceId'),
+  }
+}
+
+function belongs(context: LessonContext, config: Config | null | undefined, scope: LessonScope): boolean {
+  const { scheduleId, rosterClassId, peClassId, className, accountId, workspaceId } = context
+  const { accountId: owner, workspaceId: school } = config?.owner ?? {}
+  return (
+    Boolean(scheduleId && rosterClassId && peClassId && accountId && workspaceId) &&
+    accountId === owner &&
+    workspaceId === school &&
+    rosterClassId === textOf(scope.classId) &&
+    className === textOf(scope.className) &&
+    peClassId === textOf(scope.peClassId)
+  )
+}
+
+const refused = (reason: string): LessonResolution => ({ ok: false, reason })

@@ -1,0 +1,24 @@
+import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { publish } from '../../../../kit/publish.ts'
+import { createKeepAwake, requestWakeLock } from '../device/keep-awake.ts'
+import recording from './audio/rope-60s-single.mp3?url'
+import { createRopeCueMount } from './card.tsx'
+import { createController } from './controller.ts'
+
+const speech =
+  typeof speechSynthesis === 'object' && typeof SpeechSynthesisUtterance === 'function'
+    ? { synthesis: speechSynthesis, Utterance: SpeechSynthesisUtterance }
+    : undefined
+// Browsers look for their voices only once somebody has asked.
+speech?.synthesis.getVoices()
+
+/** One start and one stop for a group that skips rope for a minute. */
+export const PE_ROPE_CUE = publish('PE_ROPE_CUE', {
+  createController,
+  mount: createRopeCueMount({
+    env: browserEnv(),
+    speech,
+    recording,
+    keepAwake: createKeepAwake(requestWakeLock),
+  }),
+})

@@ -1,0 +1,146 @@
+import type { ReadonlySignal } from '@preact/signals'
+import { Button } from '../../../../kit/ui/button.tsx'
+import { Card } from '../../../../kit/ui/card.tsx'
+import { Notice } from '../../../../kit/ui/notice.tsx'
+import { NOT_CONFIRMED } from './shared.ts'
+import { type StageProps, StopwatchStage } from './stage.tsx'
+import type { Phase, StopwatchMountOptions, StopwatchView } from './view.ts'
+
+export interface PanelProps {
+  view: StopwatchView
+  stage: Omit<StageProps, 'phase' | 'caption' | 'hint'>
+  needsReview: ReadonlySignal<boolean>
+  error: string
+  otherTiming: StopwatchMountOptions['otherTiming']
+  onGo: () => void
+  onPause: () => void
+  onDiscard: (label: string) => void
+  onArchive: (kind: 'unowned' | 'detached') => void
+}
+
+/** The stopwatch as a page shows it, or the reason why there is none to use at the moment. */
+export function StopwatchPanel(props: PanelProps) {
+  return (
+    <div class="m-block">
+      <Face {...props} />
+      {props.error && (
+        <div class="m-sw-error">
+          <Notice tone="bad">{props.error}</Notice>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Face({ view, stage, needsReview, otherTiming, ...actions }: PanelProps) {
+  switch (view.kind) {
+    case 'unsettled':
+      return <Notice tone="warn">{NOT_CONFIRMED}</Notice>
+    case 'foreign':
+      return <ForeignTiming archive={view.archive} onArchive={actions.onArchive} />
+    case 'otherProject':
+      return <OtherProject label={view.label} instead={otherTiming} onDiscard={actions.onDiscard} />
+    case 'stage':
+      return (
+        <>
+          <StopwatchStage {...stage} phase={view.phase} caption={view.caption} hint={view.hint} />
+          <Review needed={needsReview} />
+          <UnseenControls
+            phase={view.phase}
+            {...actions}
+            onEnd={(event) => stage.onEnd(stage.taps.pressed(event))}
+          />
+        </>
+      )
+  }
+}
+
+function Review({ needed }: { needed: ReadonlySignal<boolean> }) {
+  return (
+    <div class="m-strip warn m-sw-review" data-sw-review="" role="status" hidden={!needed.value}>
+      <span>本次计时经历后台恢复或系统时钟变化，成绩提交前需核对。</span>
+    </div>
+  )
+}
+
+interface ControlProps extends Pick<PanelProps, 'onGo' | 'onPause'> {
+  phase: Phase
+  onEnd: (event: MouseEvent) => void
+}
+
+/** For keyboards and screen readers. The button for laps floats over the page. */
+function UnseenControls({ phase, onGo, onPause, onEnd }: ControlProps) {
+  const running = phase === 'running'
+  return (
+    <div class="m-sw-btns m-unseen">
+      {running ? (
+        <button type="button" class="m-sw-btn" id="sw-pause" onClick={onPause}>
+          <span class="m-sw-icon" aria-hidden="true">
+            Ⅱ
+          </span>
+          暂停
+        </button>
+      ) : (
+        <>
+          <button type="button" class="m-sw-btn start" id="sw-go" onClick={onGo}>
+            {phase === 'paused' ? '继续' : '开始'}
+          </button>
+          <button
+            type="button"
+            class="m-sw-btn stop"
+            id="sw-stop"
+            disabled={phase === 'idle'}
+            onClick={onEnd}
+          >
+            结束并归零
+          </button>
+        </>
+      )}
+    </div>
+  )
+}
+
+interface OtherProjectProps {
+  label: string
+  instead: StopwatchMountOptions['otherTiming']
+  onDiscard: PanelProps['onDiscard']
+}
+
+function OtherProject({ label, instead, onDiscard }: OtherProjectProps) {
+  return (
+    <div class="m-sw-conflict">
+      <Card title="另一项目正在计时" icon="timer">
+        <p>{label || '未命名项目'}尚未结束，请返回原项目处理。</p>
+        {instead ? (
+          <>
+            <p>{instead.note}</p>
+            {instead.back && <Button href={instead.back}>返回原计时处理</Button>}
+          </>
+        ) : (
+          <button type="button" class="m-btn ghost bad" data-sw-discard="" onClick={() => onDiscard(label)}>
+            放弃原计时
+          </button>
+        )}
+      </Card>
+    </div>
+  )
+}
+
+interface ForeignProps extends Pick<PanelProps, 'onArchive'> {
+  archive: 'unowned' | 'detached' | undefined
+}
+
+function ForeignTiming({ archive, onArchive }: ForeignProps) {
+  return (
+    <div class="m-sw-conflict">
+      <Card title="有一份其他账号、原电脑或旧版计时尚未处理" icon="timer">
+        <p>当前环境不能继续或登记这份计时；请切回原账号和电脑核对。</p>
+        {archive && (
+          <Button look="ghost" onPress={() => onArchive(archive)}>
+            {archive === 'unowned' ? '保留旧计时并重新开始' : '保留原电脑计时并重新开始'}
+          </Button>
+        )}
+      </Card>
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { testPhone } from '../../../../kit/env/test-env.ts'
+import { createStagePresses, type StagePresses } from './stage-presses.ts'
+import type { Phase } from './view.ts'
+
+const phone = testPhone()
+const { clock } = phone.openTab().env
+const at = (m: number) => ({ m, w: m })
+let phase: Phase
+let done: string[]
+let presses: StagePresses
+
+beforeEach(() => {
+  done = []
+  const note = (what: string, then?: Phase) => (instant: { m: number }) => {
+    done.push(`${what} ${instant.m}`)
+    phase = then ?? phase
+  }
+  const actions = {
+    lap: note('lap'),
+    go: note('go', 'running'),
+    pause: note('pause', 'paused'),
+    end: note('end'),
+  }
+  presses = createStagePresses(clock, () => phase, actions)
+})
+
+describe('a finger', () => {
+  test.each<[Phase, 'left' | 'right', string[]]>([
+    ['idle', 'left', ['go 1']],
+    ['idle', 'right', []],
+    ['running', 'left', ['lap 1']],
+    ['running', 'right', ['pause 1']],
+    ['paused', 'left', ['go 1']],
+    ['paused', 'right', ['end 1']],
+  ])('while %s, on the %s half', (now, side, expected) => {
+    phase = now
+    presses.down(1, side, at(1))
+    presses.up(1, true)
+    expect(done).toEqual(expected)
+  })
+
+  test('that scrolls, or lifts elsewhere, starts nothing', () => {
+    phase = 'idle'
+    presses.down(1, 'left', at(1))
+    presses.cancel(1)
+    presses.down(2, 'left', at(2))
+    presses.up(2, false)
+    expect(done).toEqual([])
+  })
+
+  test('held on the right half asks for the end once, as of its contact', async () => {
+    phase = 'running'
+    presses.down(1, 'right', at(1))
+    await phone.clock.advance(599)
+    expect(done).toEqual([])
+    await phone.clock.advance(1)
+    presses.up(1, true)
+    expect(done).toEqual(['end 1'])
+  })
+})
+
+test('fingers that overlap each count, and each means what it saw', () => {
+  phase = 'running'
+  presses.down(1, 'left', at(1))
+  presses.down(2, 'left', at(2))
+  presses.down(3, 'right', at(3))
+  presses.down(4, 'right', at(4))
+  for (const finger of [2, 1, 3, 4]) presses.up(finger, true)
+  expect(done).toEqual(['lap 1', 'lap 2', 'pause 3'])
+})

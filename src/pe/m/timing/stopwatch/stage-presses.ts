@@ -1,0 +1,78 @@
+import type { Clock, Stop } from '../../../../kit/env/env.ts'
+import type { Instant } from '../tap-instant.ts'
+import type { Phase } from './view.ts'
+
+export type Side = 'left' | 'right'
+
+/** What fingers on the two halves ask for, each with the instant of its first contact. */
+export interface StageActions {
+  lap(at: Instant): void
+  /** Starts, or goes on after a pause. */
+  go(at: Instant): void
+  pause(at: Instant): void
+  end(at: Instant): void
+}
+
+/** Follows every finger by itself: fingers that overlap bring no click at all, and each may be a runner. */
+export interface StagePresses {
+  down(finger: number, side: Side, at: Instant): void
+  /** `inside`: the finger lifted over the half that it had touched. */
+  up(finger: number, inside: boolean): void
+  cancel(finger: number): void
+  /** A press without a finger: from the keyboard or a screen reader. */
+  press(side: Side, at: Instant): void
+}
+
+const LONG_PRESS_MS = 600
+
+interface Press {
+  side: Side
+  at: Instant
+  /** Where the stopwatch stood at the contact. A finger means what it saw. */
+  phase: Phase
+  stopWaiting: Stop
+}
+
+export function createStagePresses(
+  clock: Pick<Clock, 'after'>,
+  phase: () => Phase,
+  actions: StageActions,
+): StagePresses {
+  const presses = new Map<number, Press>()
+
+  function take(finger: number): Press | undefined {
+    const press = presses.get(finger)
+    press?.stopWaiting()
+    presses.delete(finger)
+    return press
+  }
+
+  function press(side: Side, at: Instant): void {
+    const now = phase()
+    if (side === 'left') now === 'running' ? actions.lap(at) : actions.go(at)
+    else if (now === 'running') actions.pause(at)
+    else if (now === 'paused') actions.end(at)
+  }
+
+  return {
+    down(finger, side, at) {
+      take(finger)
+      const now = phase()
+      // A lap can't wait for the finger to lift; anything else can, and a scrolling finger starts nothing.
+      if (side === 'left' && now === 'running') return actions.lap(at)
+      if (side === 'right' && now === 'idle') return
+      const longPress = () => {
+        presses.delete(finger)
+        actions.end(at)
+      }
+      const stopWaiting = side === 'right' ? clock.after(LONG_PRESS_MS, longPress) : () => {}
+      presses.set(finger, { side, at, phase: now, stopWaiting })
+    },
+    up(finger, inside) {
+      const lifted = take(finger)
+      if (lifted && inside && lifted.phase === phase()) press(lifted.side, lifted.at)
+    },
+    cancel: (finger) => void take(finger),
+    press,
+  }
+}

@@ -1,1 +1,0 @@
-export { PE_TOUR_CONTENT } from './tour/pe-tour-content.ts'

@@ -1,1 +1,0 @@
-export { PE_TOUR } from './tour/pe-tour.ts'
