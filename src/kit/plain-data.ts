@@ -1,0 +1,68 @@
+/** An object from outside, before anything is known of its members. */
+export type Fields = Readonly<Record<string, unknown>>
+
+/** Whether a value is an object with named members, not a list. */
+export function isMap(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** Stricter than `isMap`: whether a value is an object of named members only, no instance of anything. */
+export function isPlainObject(value: unknown): value is Fields {
+  if (!isMap(value)) return false
+  const parent = Object.getPrototypeOf(value)
+  return parent === null || Object.getPrototypeOf(parent) === null
+}
+
+/** The members of a map; none of anything else. */
+export function fieldsOf(value: unknown): Fields {
+  return isMap(value) ? value : {}
+}
+
+/** The list, or an empty one where stored data holds something else. */
+export function listOf<T>(list: readonly T[] | null | undefined): readonly T[]
+export function listOf(list: unknown): readonly unknown[]
+export function listOf(list: unknown): readonly unknown[] {
+  return Array.isArray(list) ? list : []
+}
+
+/** A value as text; empty for a missing one and for a map, whose `toString` may be anything. */
+export function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).join()
+  return value == null || isMap(value) ? '' : String(value)
+}
+
+/** Whether there is a value other than the empty text; 0 and false are values. */
+export function isSet<T>(value: T): value is NonNullable<T> {
+  return value != null && value !== ''
+}
+
+/** Whether nothing was entered: no value, or a text of white space. */
+export function isBlank(value: unknown): boolean {
+  return value == null || (typeof value === 'string' && value.trim() === '')
+}
+
+/** What a map itself holds under a key from outside: "constructor" finds nothing that it only inherits. */
+export function entryOf<T>(map: Readonly<Record<string, T>> | null | undefined, key: string): T | undefined {
+  return isMap(map) && Object.hasOwn(map, key) ? map[key] : undefined
+}
+
+/** Stores under a key from outside: "__proto__" is a key like any other. */
+export function setEntry<T>(map: Record<string, T>, key: string, value: T): void {
+  if (key !== '__proto__') map[key] = value
+  else Object.defineProperty(map, key, { value, enumerable: true, writable: true, configurable: true })
+}
+
+/** Whether a member is there, stored rather than computed, and not hidden. */
+export function isDataMember(holder: object, name: PropertyKey): boolean {
+  const member = Object.getOwnPropertyDescriptor(holder, name)
+  return member?.enumerable === true && 'value' in member
+}
+
+/** Freezes a value and everything in it. */
+export function deepFreeze<T>(value: T): T {
+  if (typeof value === 'object' && value !== null && !Object.isFrozen(value)) {
+    Object.freeze(value)
+    Object.values(value).forEach(deepFreeze)
+  }
+  return value
+}
