@@ -33,8 +33,13 @@ export async function watchPages(context: BrowserContext): Promise<PageProbe> {
     async tap(page, selector) {
       const place = await page.evaluate(placeToTap, selector)
       if (!place) return undefined
-      await page.touchscreen.tap(place.x, place.y)
-      return page.evaluate(() => (globalThis as Watched).benchTap).catch(() => undefined)
+      // `touchscreen.tap` would stamp the release at once, and then hold back the contact for some frames.
+      const devtools = await context.newCDPSession(page)
+      await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] })
+      await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+      const drawn = await page.evaluate(() => (globalThis as Watched).benchTap).catch(() => undefined)
+      await devtools.detach()
+      return drawn
     },
   }
 }

@@ -12,7 +12,8 @@ import { runCode } from './run-code.ts'
 const usage = `npm run bench -- [--only NAME]... [--year] [--json FILE]
   --only  this measure alone (bench/measures/NAME.ts)
   --year  on a phone that holds a school year: 8,000 receipts, 300 waiting records
-  --json  the figures go to this file too; with - they are printed in place of the table`
+  --json  the figures go to this file too; with - they are printed in place of the table
+PAGES=index,rollcall before the command builds and measures those pages only.`
 
 const { values: options } = parseArgs({
   options: {
@@ -65,7 +66,7 @@ async function main(): Promise<void> {
 }
 
 async function open(site: string): Promise<Bench> {
-  await buildSite({ outDir: site })
+  await buildSite({ outDir: site, only: process.env['PAGES']?.split(',') })
   const pages = (await readdir(site, { recursive: true })).filter((file) => /^pe\/.*\.html$/.test(file))
   return openBench(site, pages.sort(), options.year ? 'school year' : 'nothing')
 }

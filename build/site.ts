@@ -1,9 +1,9 @@
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { type Alias, build } from 'vite'
-import { iconNames } from '../src/kit/ui/icon-names.ts'
-import { subsetIcons } from './icon-font.ts'
+import { type Alias, build, type Rolldown } from 'vite'
+import { freshImports } from './fresh-imports.ts'
+import { pageFonts } from './page-fonts.ts'
 import { plainScripts } from './plain-scripts.ts'
 import { buildScript } from './scripts.ts'
 import { browserTargets } from './targets.ts'
@@ -26,7 +26,7 @@ export interface SiteOptions {
 export async function buildSite(options: SiteOptions): Promise<void> {
   const { only } = options
   const outDir = resolve(options.outDir)
-  const alias = await usedIcons()
+  const alias = await pageFonts()
   const isWanted = (page: string) => !only || only.some((name) => `/${page}`.endsWith(`/${name}.html`))
   const buildPages = async (root: string) =>
     Promise.all((await pagesOf(root)).filter(isWanted).map((page) => buildPage(root, page, outDir, alias)))
@@ -61,28 +61,29 @@ async function buildPage(root: string, page: string, outDir: string, alias: Alia
     publicDir: false,
     logLevel: 'warn',
     resolve: { alias },
+    plugins: [freshImports()],
     build: {
       outDir: join(outDir, folder),
       emptyOutDir: false,
       target: browserTargets,
-      modulePreload: { polyfill: false },
+      // What comes on demand is one script and nothing beside it, so that asking again asks for all of it.
+      modulePreload: false,
+      cssCodeSplit: false,
+      // A font that comes later has the page laid out again under the teacher's first tap, or never comes.
+      assetsInlineLimit: (file) => (file.endsWith('.woff2') ? true : undefined),
       reportCompressedSize: false,
-      rolldownOptions: { input: join(root, page) },
+      // A page is one script on purpose: the bench watches its time, not its bytes.
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+      rolldownOptions: { input: join(root, page), output: { chunkFileNames } },
     },
   })
 }
 
-/** Styles that ask for the icon font get one with only the icons in use. */
-async function usedIcons(): Promise<Alias[]> {
-  const whole = await readFile(join(source, 'kit/ui/fonts/material-icons-outlined.woff2'))
-  const folder = fileURLToPath(new URL('../.cache', import.meta.url))
-  const replacement = join(folder, 'material-icons-outlined.woff2')
-  // Written aside first: another build may be reading it.
-  const aside = `${replacement}.${process.pid}`
-  await mkdir(folder, { recursive: true })
-  await writeFile(aside, await subsetIcons(whole, iconNames))
-  await rename(aside, replacement)
-  return [{ find: /^.*\/material-icons-outlined\.woff2$/, replacement }]
+/** A script that comes on demand is named after the library in it: its own file's name would be `index`. */
+function chunkFileNames({ facadeModuleId, moduleIds }: Rolldown.PreRenderedChunk): string {
+  const file = [facadeModuleId, ...moduleIds].find((id) => id?.includes('/node_modules/'))
+  const library = file && /.*\/node_modules\/(?:@[^/]+\/)?([^/]+)/.exec(file)?.[1]
+  return `assets/${library ?? '[name]'}-[hash].js`
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

@@ -37,7 +37,7 @@ test('a pasted address pairs the app; a record waits, arrives, and is booked', a
   app.network.hosts = hosts
   await page.getByRole('button', { name: '重新连接' }).tap()
   await sees(phone, '待核对 1 条')
-  computer.control.accept(qid)
+  await computer.control.accept(qid)
   await page.getByRole('button', { name: '我的登记' }).tap()
   await page.getByRole('button', { name: '刷新电脑回执' }).tap()
   await sees(phone, '已入账 1 条')

@@ -33,7 +33,7 @@ test.each([
   const fingers = await fingersOn(page)
   const hold = async (at: number, choice: RegExp) => {
     taps++
-    await fingers.down(1, await middleOf(page, `.m-stu:nth-child(${at + 1}) > b`))
+    await fingers.down(1, await middleOf(page, `.rollcall-cell:nth-child(${at + 1}) b`))
     await page.getByRole('dialog').waitFor()
     await fingers.up(1)
     await tap(choice)
@@ -93,6 +93,39 @@ test('two days without Wi-Fi, the app ended right after the first submit: both a
       [dayOf(yesterday), '黄思远', 'committed'],
       [dayOf(now), 'committed'],
     ])
+})
+
+test('a plain page that loses the network at its first drawing takes a leave, and sends it by itself', async () => {
+  const phone = await openPairedPhone({ as: 'browser', size: 'cheap' })
+  const { page, computer } = phone
+  phone.expectError(/ERR_INTERNET_DISCONNECTED/)
+  let cut = true
+  // Whatever is asked for after the first drawing fails, however soon.
+  await page.route('**/*', async (route) => {
+    const drawn = route.request().resourceType() !== 'document' && (await student(page, 0).count()) > 0
+    await (cut && drawn ? route.abort('internetdisconnected') : route.continue())
+  })
+  await phone.open(CLASS)
+  await student(page, 44).waitFor()
+  await page.context().setOffline(true)
+  expect(await page.evaluate(() => isSecureContext)).toBe(false)
+
+  const fingers = await fingersOn(page)
+  await fingers.down(1, await middleOf(page, '.rollcall-cell:nth-child(2) b'))
+  await page.getByRole('dialog').waitFor()
+  await fingers.up(1)
+  await page.getByRole('button', { name: /^请假登记/ }).tap()
+  await page.getByLabel('原因').fill('发烧')
+  await page.getByRole('button', { name: '确认登记' }).tap()
+  await page.locator('#sub').tap()
+  await page.getByText('连上电脑后会自动发送').waitFor()
+  expect(await student(page, 0).isDisabled()).toBe(true)
+  expect(calls(computer)).toEqual([])
+
+  cut = false
+  await page.context().setOffline(false)
+  await page.getByText('电脑已保存这次点名').waitFor({ timeout: 40_000 })
+  expect(calls(computer)).toEqual([[expect.any(String), '李梓涵', 'committed']])
 })
 
 test('a look at another app while marking and while sending loses nothing and sends nothing twice', async () => {

@@ -65,7 +65,8 @@ test('a first school day, from consent to a repaired record, reaches the compute
   // The second touch asks, and the question stays.
   await touch('right')
   await touch('right')
-  await page.getByRole('dialog').getByText('本组成绩已保存，结束后可以开始下一组').tap()
+  await page.getByRole('dialog').getByText('本组成绩已保存，结束后可以开始下一组').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '结束并归零' }).tap()
 
   await expect.poll(() => scores(computer).length, { timeout: 20_000 }).toBe(4)
   computer.control.goSilent(true)
@@ -80,10 +81,10 @@ test('a first school day, from consent to a repaired record, reaches the compute
   await page.getByText('课堂点名').waitFor()
   await expect.poll(() => scores(computer).length, { timeout: 60_000 }).toBe(6)
   const [refused, accepted] = scores(computer).slice(4)
-  computer.control.refuse(refused?.qid ?? '')
-  computer.control.accept(accepted?.qid ?? '')
+  await computer.control.refuse(refused?.qid ?? '')
+  await computer.control.accept(accepted?.qid ?? '')
   await page.getByText(/有 1 条记录电脑没收下/).waitFor()
-  computer.control.accept(refused?.qid ?? '')
+  await computer.control.accept(refused?.qid ?? '')
   await phone.open('connection.html#records')
   await page.getByText('待跟进 0 条 · 已入账 7 条').waitFor()
 

@@ -57,7 +57,8 @@ test('a preview line of its own moves no key either', async () => {
   await page.evaluate(() => {
     const block = document.createElement('section')
     block.innerHTML = '<input id="own"><div id="keys"><button data-key="A">A</button></div>'
-    document.querySelector('main')?.prepend(block)
+    // In place of the page's own keypad: two cannot both hold still.
+    document.querySelector('main')?.replaceChildren(block)
     const [field, keypad] = [block.querySelector('input'), block.querySelector('div')]
     if (field)
       PE_SCORE_INPUT.mount(field, keypad, { parse: (text) => `读作 ${text}`, readOnlyOnTouch: false })

@@ -20,3 +20,19 @@ export const otherTeacher: Owner = { ...defaultOwner, accountId: 'a2', teacherNa
 
 /** The default owner, acting for their second school. */
 export const otherSchool: Owner = { ...defaultOwner, workspaceId: 's2', schoolName: '河湾小学' }
+
+/** A parent at the default owner's school. */
+export const parentOwner = { accountId: 'p1', workspaceId: defaultOwner.workspaceId }
+
+/** What a person needs to try the password forms by hand. All three accounts have the one password. */
+export const trialAccess = {
+  teacherPhone: '13800000001',
+  otherTeacherPhone: '13800000002',
+  parentPhone: '13800000003',
+  password: 'lanyue-2026',
+  /** To the second school. */
+  schoolInvite: 'HEWAN-26',
+  childInvite: 'CHILD-26',
+  /** For a child at the second school. */
+  otherChildInvite: 'CHILD-HEWAN',
+}

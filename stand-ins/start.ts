@@ -10,30 +10,39 @@ const { values } = parseArgs({
 })
 const site = fileURLToPath(new URL('../dist', import.meta.url))
 
+const port = Number(values.port)
+/** Where a phone in the same network finds this machine, if it can. */
+const reachable = ownNetwork().addresses.find(isPrivate)
+
 const computer = await startComputer({
   site,
-  port: Number(values.port),
-  host: ownNetwork().addresses.find(isPrivate) ?? 'localhost',
+  port,
+  host: reachable ?? 'localhost',
   dataDir: fileURLToPath(new URL('./data/computer', import.meta.url)),
-}).catch((error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error
-  console.error(`Port ${values.port} is taken. Choose another one: npm start -- --port 8620`)
-  process.exit(1)
-})
+}).catch(explainTakenPort)
 
+const invitation = reachable
+  ? `${terminalCode(computer.pairingAddress)}\nThe phone's pages, for a phone in the same network or a browser here:`
+  : "The phone's pages, for a browser here (this machine is in no network that a phone could share):"
 console.log(`
-${terminalCode(computer.pairingAddress)}
-The phone's pages, for a phone in the same network or a browser here:
+${invitation}
   ${computer.pairingAddress}
 The teacher's computer, where records arrive:
   ${computer.deskAddress}`)
 
 if (values.app) {
-  const app = await startPhoneApp({ site })
-  console.log(`The same pages inside the phone app, to be paired with the first address:
+  // Always the same port: a browser keeps the app's storage under it.
+  const app = await startPhoneApp({ site, port: port + 1 }).catch(explainTakenPort)
+  console.log(`The same pages inside the phone app, to be paired by pasting the first address:
   ${app.open('/pe/m/index.html')}
 What the phone app does:
   ${app.open('/app-control/')}`)
+}
+
+function explainTakenPort(error: NodeJS.ErrnoException & { port?: number }): never {
+  if (error.code !== 'EADDRINUSE') throw error
+  console.error(`Port ${error.port} is taken. Choose another one: npm start -- --port ${port + 10}`)
+  process.exit(1)
 }
 
 /** Phones take a computer only at such an address. */

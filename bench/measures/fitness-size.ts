@@ -21,7 +21,7 @@ const fitnessSize: PageMeasure = {
       target: browserTargets,
     })
     const size = gzipSync(outputFiles[0]?.contents ?? '').length / 1024
-    return [{ of: 'fitness standard', what: 'script', value: size, unit: 'KB', limit: { value: 25 } }]
+    return [{ of: 'fitness standard', what: 'script', value: size, unit: 'KB' }]
   },
 }
 

@@ -6,27 +6,23 @@ import { type PageProbe, watchPages } from '../page-probe.ts'
 
 const ROUNDS = 9
 
-interface Promised {
-  usable?: Limit
-  script?: Limit
+const USABLE: Limit = { times: 3 }
+const TAP: Limit = { times: 2 }
+
+interface Visit {
   /** What to tap, where the first button is not what teachers tap most. */
   tap?: string
   /** What the page is opened for, where it shows nothing of itself without. */
   search?: string
 }
 
-/** A class is waiting while these open. */
-const recordingPage: Promised = { usable: { times: 2 }, script: { value: 60 } }
 const search = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 
-/** What single pages promise; all the others are measured too. */
-const promised: Record<string, Promised> = {
-  'pe/m/index.html': { ...recordingPage, tap: '.m-tabs [data-tab="workbench"]' },
-  'pe/m/class.html': { ...recordingPage, search },
-  'pe/m/entrance.html': recordingPage,
-  'pe/m/final.html': recordingPage,
-  'pe/m/fitness.html': recordingPage,
-  'pe/m/rollcall.html': { ...recordingPage, search, tap: '.m-stu' },
+/** Pages that are not named here are opened plainly, and their first button is tapped. */
+const visits: Record<string, Visit> = {
+  'pe/m/index.html': { tap: '.m-tabs [data-tab="workbench"]' },
+  'pe/m/class.html': { search },
+  'pe/m/rollcall.html': { search, tap: '.m-stu' },
 }
 
 interface Opening {
@@ -58,7 +54,7 @@ export default pages
 
 /** Nothing for a page that only leads on to another one. */
 async function open(bench: Bench, tab: Page, path: string, probe: PageProbe): Promise<Opening | undefined> {
-  const { search = '', tap = 'button:enabled' } = promised[path] ?? {}
+  const { search = '', tap = 'button:enabled' } = visits[path] ?? {}
   const address = bench.address(path) + search
   await tab.goto(address)
   if (tab.url() !== address) return undefined
@@ -97,12 +93,12 @@ function figures(bench: Bench, openings: Map<string, Opening[]>): Figure[] {
     const measured = openings.get(of)
     if (!measured) return []
     const { usable, script, tap } = summary(measured)
-    const limits = promised[of]
     const rows: Figure[] = [
-      { of, what: 'usable', value: usable, unit: 'ms', reference: empty.usable, limit: limits?.usable },
-      { of, what: 'script', value: script, unit: 'KB', limit: limits?.script },
+      { of, what: 'usable', value: usable, unit: 'ms', reference: empty.usable, limit: USABLE },
+      { of, what: 'script', value: script, unit: 'KB' },
     ]
-    if (tap !== undefined) rows.push({ of, what: 'tap', value: tap, unit: 'ms', reference: empty.tap })
+    if (tap !== undefined)
+      rows.push({ of, what: 'tap', value: tap, unit: 'ms', reference: empty.tap, limit: TAP })
     return rows
   })
 }

@@ -3,6 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { PE_M_FINAL_BATCH_TRANSFER } from '../../src/pe/final/final-batch-transfer.ts'
+import { AS_SCORES, batchOf, SCORES } from '../../src/pe/final/testing/sample-batch.ts'
 import type { ComputerIdentity } from '../../src/pe/m/hub/records.ts'
 import { otherTeacher } from '../owners.ts'
 import { type Computer, type ComputerOptions, startComputer } from './index.ts'
@@ -124,13 +126,21 @@ test('receipts carry the number under which each kind of record is booked', asyn
     ['classscore', score, 'classscore:q-1'],
     ['classscore', { correction: { ...change, raw: 9 } }, 'classscore-correction:q-2'],
     ['classscore', { cancel_correction: { qid: 'q-x', ...change, raw: 7 } }, 'classscore-cancel:q-3'],
-    ['points', { sid: 'point-1', rows: [{ student_uid, name, delta: 2 }] }, 'points:point-1'],
+    [
+      'points',
+      { classId: 'c503', date: '2026-03-02', sid: 'point-1', rows: [{ student_uid, name, delta: 2 }] },
+      'points:point-1',
+    ],
     [
       'fitness',
       { batch_id: 'm-1', records: [{ student_uid, items: { pull_up: { raw: 5 } } }] },
       'fitness:m-1',
     ],
-    ['final', { batchId: 'b', itemName: '跳绳', sid: 's', rows: [{ name, raw: '150' }] }, 'final:b:跳绳:s'],
+    [
+      'final',
+      { batchId: 'final-skills', itemName: '跳绳', sid: 's', rows: [{ name, raw: '150' }] },
+      'final:final-skills:跳绳:s',
+    ],
     ['entrance', { record_id: 'hub-1', student_uid, project_id: 'hz_rope', raw: 170 }, 'entrance:hub-1'],
     [
       'rollcall',
@@ -182,7 +192,7 @@ test('a correction that overtakes its score is refused until a person repairs it
   await expect
     .poll(() => computer.received())
     .toMatchObject([{ state: 'failed', reason: '电脑里没有这条原成绩' }])
-  computer.control.accept('q-early')
+  await computer.control.accept('q-early')
   expect(computer.received()).toMatchObject([{ state: 'committed' }])
 })
 
@@ -211,7 +221,7 @@ test('a transfer is confirmed record by record once a teacher has adopted it', a
   expect((await stage(1)).body).toMatchObject({ received: 2, complete: true, businessCommitted: false })
   expect(computer.received()).toEqual([])
 
-  computer.control.adoptTransfer('local-transfer-1')
+  await computer.control.adoptTransfer('local-transfer-1')
   const known = computer.school.students.find((student) => student.name === '单雄')
   expect(computer.received()).toMatchObject([
     { state: 'committed', data: { rosterUids: [known?.student_uid] } },
@@ -226,4 +236,64 @@ test('a transfer is confirmed record by record once a teacher has adopted it', a
   expect(body.receipts).toMatchObject([
     { revision: sha256(bytes), sourceDigest: sha256(JSON.stringify(source)) },
   ])
+})
+
+test('the bare address leads a browser on the computer to the pages, paired', async () => {
+  const computer = await start()
+  const { headers } = await fetch(computer.origin, { redirect: 'manual' })
+  expect(new URL(headers.get('location') ?? '', computer.origin).href).toBe(computer.pairingAddress)
+})
+
+test('term-end results need an exam, an item and a student, and are scored by the roster’s sex', async () => {
+  const computer = await start()
+  const fifth = { classId: 'c503', className: '五年级3班', batchId: 'final-endurance', itemName: '800米' }
+  const result = (name: string, student_uid = '') => ({ name, student_uid, gender: '男', raw: '3:38' })
+  const messages = [
+    { rows: [result('王浩宇', 'stu-50301'), result('王雨桐')] },
+    { rows: [result('王浩宇')], batchId: 'gone' },
+    { rows: [result('王浩宇')], itemName: '铅球' },
+    { rows: [result('李欣怡')] },
+    { rows: [result('王子涵', 'stu-70201')] },
+  ]
+  await post(
+    computer,
+    ...messages.map((data, i) => ({ qid: `q-${i}`, type: 'final', data: { ...fifth, ...data } })),
+  )
+  await expect
+    .poll(() => computer.received().map(({ state, reason }) => reason ?? state))
+    .toEqual([
+      'committed',
+      '电脑里没有这次期末考试',
+      '这次考试里没有项目「铅球」',
+      '班里有不止一位李欣怡，分不清是谁的成绩',
+      '王子涵的身份与电脑名单不一致',
+    ])
+  const ticket = await ticketOf(computer)
+  expect((await ask(computer, 'scores?domain=final&classId=c503', undefined, ticket)).body).toMatchObject({
+    rows: [
+      { student_uid: 'stu-50301', raw: '3:38', score: '70' },
+      { student_uid: 'stu-50324', raw: '3:38', score: '80' },
+    ],
+  })
+})
+
+test('a phone’s own batch is checked whole, and is an exam once a teacher has adopted it', async () => {
+  const computer = await start()
+  const batch = batchOf([SCORES], { settings: AS_SCORES })
+  const { revision, parts } = await PE_M_FINAL_BATCH_TRANSFER.create(batch, {
+    accountId: 'a1',
+    workspaceId: 's1',
+  })
+  const [part] = parts
+  const stage = async (change = {}) => (await ask(computer, 'final-batch-part', { ...part, ...change })).body
+  expect(await stage({ partId: 'other' })).toMatchObject({ ok: false, error: '分片归属或元数据不一致' })
+  expect(await stage()).toMatchObject({ complete: true, batchId: batch.id })
+
+  computer.control.removeExams()
+  await computer.control.adoptTransfer(`${batch.id}:${revision}`)
+  const businessId = `bphone${revision.slice(0, 24)}`
+  expect(await stage()).toMatchObject({ receipt: { state: 'committed', businessId } })
+  expect((await ask(computer, 'config', undefined, await ticketOf(computer))).body).toMatchObject({
+    finalBatches: [{ id: businessId, items: [{ name: '跳绳', maxScore: 10 }, { name: '运球' }] }],
+  })
 })

@@ -2,8 +2,8 @@ import type { School } from './school/school.ts'
 import type { Workspace } from './workspace.ts'
 
 /** Everything that the phone's pages read: what the teacher set up, and what the records changed in it. */
-export function configurationOf({ owner, books, staging }: Workspace, school: School, now: Date) {
-  const { notes, students } = books
+export function configurationOf({ owner, books }: Workspace, school: School, now: Date) {
+  const { notes, points, students } = books
   const known = new Set(school.fitnessBatches.map((batch) => batch.batch_id))
   const rows = notes.openTodos(school.todos)
   return {
@@ -15,31 +15,18 @@ export function configurationOf({ owner, books, staging }: Workspace, school: Sc
       ...school.fitnessBatches,
       ...[...notes.fitnessBatches.values()].filter((batch) => !known.has(batch.batch_id)),
     ],
-    finalBatches: [...school.finalBatches, ...notes.finalBatches.values(), ...staging.batches()],
+    finalBatches: books.exams(),
     testTasks: school.testTasks.map((task) => ({ ...task, owner })),
-    pointsBoard: school.classes.map(({ id }) => ({
-      class_id: id,
-      top: school.students
-        .filter((student) => student.classId === id)
-        .map(({ student_uid, name }) => ({ student_uid, name, ...students.pointsOf(student_uid) }))
-        .filter(({ count }) => count > 0)
-        .sort((a, b) => b.total - a.total)
-        .slice(0, 10)
-        .map(({ student_uid, name, total, count }) => ({ student_uid, name, total, n: count })),
-    })),
+    pointsBoard: school.classes.map(({ id }) => ({ class_id: id, top: points.board(id) })),
     studentSummary: Object.fromEntries(
-      school.students.map(({ student_uid }, index) => {
-        const { total, recent } = students.pointsOf(student_uid)
-        return [
-          student_uid,
-          {
-            att: students.attendanceOf(student_uid),
-            points: total,
-            recentPoints: recent,
-            fitness: lastFitnessTotal(index),
-          },
-        ]
-      }),
+      school.students.map(({ student_uid }, index) => [
+        student_uid,
+        {
+          att: students.attendanceOf(student_uid),
+          ...points.summaryOf(student_uid),
+          fitness: lastFitnessTotal(index),
+        },
+      ]),
     ),
     todos: { schema: 1, rows, total: rows.length, omitted: 0, skipped: 0 },
     today: { todos: rows.length },

@@ -1,16 +1,18 @@
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
+import type { Trouble } from '../common/trouble.ts'
 import type { Device } from './device.ts'
 import { localDate, weekdayOf } from './school/calendar.ts'
 import { fifthGrade, studentRow } from './school/roster.ts'
 import type { School } from './school/school.ts'
-import type { Trouble } from './trouble.ts'
 import type { Workspace } from './workspace.ts'
 
 /** Everything that a person can do at the computer's desk page. */
 export interface Control {
   /** Books a record; one that was refused counts as repaired. */
-  accept(qid: string): void
-  refuse(qid: string, reason?: string): void
+  accept(qid: string): Promise<void>
+  refuse(qid: string, reason?: string): Promise<void>
+  /** Reverses a row of the students' points, as the teacher would at the computer. */
+  reversePoints(pointId: string): void
   /** How long records wait until they are booked; null: until a person decides on each. */
   commitAfter(ms: number | null): void
   /** Every answer but that of the hello probe comes so much later. */
@@ -36,9 +38,11 @@ export interface Control {
   changeTimetable(): void
   /** All open test tasks get a new revision with other rules. */
   changeTasks(): void
+  /** The term-end exams are gone, also those that a phone asked for; batches adopted from a phone stay. */
+  removeExams(): void
   fillTransferSpace(full: boolean): void
   /** Saves what a phone handed over in parts. */
-  adoptTransfer(transferId: string): void
+  adoptTransfer(transferId: string): Promise<void>
   discardTransfer(transferId: string): void
 }
 
@@ -67,6 +71,7 @@ export function createControl(world: ControlWorld): Control {
   return {
     accept: (qid) => workspace().inbox.accept(qid),
     refuse: (qid, reason = '老师在电脑上没有通过这条登记') => workspace().inbox.refuse(qid, reason),
+    reversePoints: (pointId) => workspace().books.points.reverse(pointId),
     commitAfter(ms) {
       settings.commitDelay = ms
       world.scheduleBooking()
@@ -97,6 +102,10 @@ export function createControl(world: ControlWorld): Control {
         task.revision += 1
         task.ruleFingerprint = `${task.task_id}-rules-${task.revision}`
       }
+    },
+    removeExams() {
+      school.finalBatches = []
+      workspace().books.notes.finalBatches.clear()
     },
     fillTransferSpace(full) {
       settings.transferSpaceFull = full

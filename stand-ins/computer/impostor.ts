@@ -1,8 +1,8 @@
 import type { ComputerIdentity } from '../../src/pe/m/hub/records.ts'
+import { json, listen, type Place, type Server } from '../common/server.ts'
 import { impostorOf } from './device.ts'
 import { hubPath } from './hub-api.ts'
 import { helloReply } from './proofs.ts'
-import { json, listen, type Place, type Server } from './server.ts'
 
 export interface HeardRequest {
   method: string

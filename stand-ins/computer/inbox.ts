@@ -1,7 +1,6 @@
 import type { InboxItem, ReceiptRow, ReceiptState } from '../../src/pe/m/hub/records.ts'
-import type { Books } from './books/books.ts'
-import { openJournal } from './journal.ts'
-import { Refusal } from './refusal.ts'
+import { openJournal } from '../common/journal.ts'
+import { Refusal } from '../common/refusal.ts'
 
 /** A record as the computer holds it. */
 export interface ReceivedRecord extends InboxItem {
@@ -20,21 +19,37 @@ type Event =
   | { event: 'committed'; qid: string; businessId: string }
   | { event: 'failed'; qid: string; reason: string; byHand: boolean }
 
+/** What the inbox needs of the books. A book that lies in a database answers later. */
+export interface InboxBooks {
+  objection(item: InboxItem): string | undefined | Promise<string | undefined>
+  numberOf(item: InboxItem): string | Promise<string>
+  /** Fails with a `Refusal` when it turns out that the record cannot be booked. */
+  enter(item: InboxItem): void | Promise<void>
+}
+
+/** Bookings and refusals take their turns: each begins when the one before has ended. */
 export interface Inbox {
+  /** The books hold again what was booked before this start. */
+  readonly ready: Promise<void>
   /** Takes a batch in, all of it or, when a number is known with other content, none. */
   take(items: readonly InboxItem[]): void
   receipts(qids: readonly string[]): ReceiptRow[]
   /** Every record that ever came, oldest first. */
   records(): ReceivedRecord[]
   /** Books a record by hand, also one that was refused. */
-  accept(qid: string): void
-  refuse(qid: string, reason: string): void
+  accept(qid: string): Promise<void>
+  refuse(qid: string, reason: string): Promise<void>
   /** Books every record that waits, or refuses it when the books object. */
-  settle(): void
+  settle(): Promise<void>
 }
 
-/** The inbox kept in `file`; what it commits is entered in the books. */
-export function openInbox(file: string, books: Books, now: () => Date): Inbox {
+/** The inbox kept in `file`; what it commits is entered in the books, behind the `earlier` records. */
+export function openInbox(
+  file: string,
+  books: InboxBooks,
+  now: () => Date,
+  earlier: readonly InboxItem[] = [],
+): Inbox {
   const records = new Map<string, ReceivedRecord>()
   const refusedByHand = new Set<string>()
   const journal = openJournal<Event>(file)
@@ -50,7 +65,6 @@ export function openInbox(file: string, books: Books, now: () => Date): Inbox {
       if (record.state === 'failed' && !refusedByHand.has(event.qid)) record.state = 'hub_received'
     }
     if (event.event === 'committed') {
-      books.enter(record)
       record.businessId = event.businessId
       record.state = 'committed'
       delete record.reason
@@ -67,8 +81,30 @@ export function openInbox(file: string, books: Books, now: () => Date): Inbox {
     journal.add(event)
   }
 
-  const commit = (record: ReceivedRecord) =>
-    happen({ event: 'committed', qid: record.qid, businessId: books.numberOf(record) })
+  const commit = async (record: ReceivedRecord) => {
+    const businessId = await books.numberOf(record)
+    await books.enter(record)
+    happen({ event: 'committed', qid: record.qid, businessId })
+  }
+
+  /** Why the record was not booked; nothing when it was. */
+  const commitOrObject = async (record: ReceivedRecord): Promise<string | undefined> => {
+    try {
+      const objection = await books.objection(record)
+      if (!objection) await commit(record)
+      return objection
+    } catch (error) {
+      if (error instanceof Refusal) return error.message
+      throw error
+    }
+  }
+
+  let lastTurn: Promise<unknown> = Promise.resolve()
+  const inTurn = (work: () => Promise<void>): Promise<void> => {
+    const turn = lastTurn.then(work)
+    lastTurn = turn.catch(() => undefined)
+    return turn
+  }
 
   const recordOf = (qid: string): ReceivedRecord => {
     const record = records.get(qid)
@@ -77,8 +113,12 @@ export function openInbox(file: string, books: Books, now: () => Date): Inbox {
   }
 
   for (const event of journal.past) apply(event)
+  const booked = journal.past.flatMap((event) => (event.event === 'committed' ? [recordOf(event.qid)] : []))
 
   return {
+    ready: inTurn(async () => {
+      for (const record of [...earlier, ...booked]) await books.enter(record)
+    }),
     take(items) {
       const changed = items.find((item) => {
         const known = records.get(item.qid) ?? items.find(({ qid }) => qid === item.qid)
@@ -96,23 +136,25 @@ export function openInbox(file: string, books: Books, now: () => Date): Inbox {
         return record ? [receiptOf(record)] : []
       }),
     records: () => [...records.values()].map((record) => ({ ...record })),
-    accept(qid) {
-      if (recordOf(qid).state !== 'committed') commit(recordOf(qid))
-    },
-    refuse(qid, reason) {
-      if (recordOf(qid).state === 'committed') {
-        throw new Refusal(409, 'RECORD_COMMITTED', '这条登记已经入账，不能再拒收')
-      }
-      happen({ event: 'failed', qid, reason, byHand: true })
-    },
-    settle() {
-      for (const record of records.values()) {
-        if (record.state !== 'hub_received') continue
-        const reason = books.objection(record)
-        if (reason) happen({ event: 'failed', qid: record.qid, reason, byHand: false })
-        else commit(record)
-      }
-    },
+    accept: (qid) =>
+      inTurn(async () => {
+        if (recordOf(qid).state !== 'committed') await commit(recordOf(qid))
+      }),
+    refuse: (qid, reason) =>
+      inTurn(async () => {
+        if (recordOf(qid).state === 'committed') {
+          throw new Refusal(409, 'RECORD_COMMITTED', '这条登记已经入账，不能再拒收')
+        }
+        happen({ event: 'failed', qid, reason, byHand: true })
+      }),
+    settle: () =>
+      inTurn(async () => {
+        for (const record of records.values()) {
+          if (record.state !== 'hub_received') continue
+          const reason = await commitOrObject(record)
+          if (reason) happen({ event: 'failed', qid: record.qid, reason, byHand: false })
+        }
+      }),
   }
 }
 

@@ -3,19 +3,29 @@ import type { IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
+import { Refusal } from '../common/refusal.ts'
+import {
+  type Answer,
+  answerOrRefusal,
+  isFromHere,
+  listen,
+  parseBody,
+  plain,
+  redirect,
+} from '../common/server.ts'
+import { createTrouble } from '../common/trouble.ts'
 import { defaultOwner } from '../owners.ts'
 import { siteFiles } from '../site-files.ts'
+import type { PointsLedgers } from './books/points-book.ts'
+import type { Leave } from './books/student-book.ts'
 import { type Control, createControl, type Settings } from './control.ts'
 import { createDesk } from './desk/desk.ts'
 import { openDevice } from './device.ts'
 import { createHubApi, hubPath } from './hub-api.ts'
 import { type Impostor, startImpostor } from './impostor.ts'
 import type { ReceivedRecord } from './inbox.ts'
-import { Refusal } from './refusal.ts'
 import { makeSchool, type School } from './school/school.ts'
-import { type Answer, answerOrRefusal, listen, parseBody, plain } from './server.ts'
 import type { Transfer } from './staging.ts'
-import { createTrouble } from './trouble.ts'
 import { openWorkspace, type Workspace } from './workspace.ts'
 
 export type { Control, Impostor, ReceivedRecord, School, Transfer }
@@ -50,6 +60,9 @@ export interface Computer {
   /** What phones sent to the signed-in teacher, or to another one. */
   received(owner?: OwnerIds): ReceivedRecord[]
   transfers(owner?: OwnerIds): Transfer[]
+  /** The signed-in teacher's points, with those booked before any phone came. */
+  points(): PointsLedgers
+  leaves(): Leave[]
   /** Those who took over an address that the computer left. */
   readonly impostors: readonly Impostor[]
   close(): Promise<void>
@@ -97,7 +110,7 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     const workspace = signedIn()
     if (!workspace || settings.commitDelay === null) return
     setTimeout(() => {
-      if (!closed && settings.commitDelay !== null) workspace.inbox.settle()
+      if (!closed && settings.commitDelay !== null) void workspace.inbox.settle()
     }, settings.commitDelay)
   }
 
@@ -118,6 +131,7 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     if (url.pathname.startsWith(hubPath)) {
       const name = url.pathname.slice(hubPath.length)
       if ((await trouble.before()) === 'hang up') return 'hang up'
+      await signedIn()?.inbox.ready
       const reply = await answerOrRefusal(() =>
         answerHub({
           method,
@@ -129,6 +143,9 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
       )
       return (await trouble.after(name)) === 'hang up' ? 'hang up' : reply
     }
+    // Whoever sits at the computer may read the pairing code; a phone has to scan it.
+    if (url.pathname === '/')
+      return redirect(`/m/index.html${isFromHere(request) ? `?t=${device.token}` : ''}`)
     if (url.pathname.startsWith('/desk/'))
       return answerDesk(method, url.pathname.slice('/desk/'.length), body)
     const path = url.pathname.startsWith('/m/') ? `/pe${url.pathname}` : url.pathname
@@ -174,6 +191,8 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     control,
     received: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).inbox.records(),
     transfers: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).staging.transfers(),
+    points: () => requireSignedIn().books.points.ledgers(),
+    leaves: () => requireSignedIn().books.students.leaves(),
     impostors,
     async close() {
       closed = true
@@ -191,6 +210,7 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
       settings,
       trouble: trouble.state,
       records: signedIn()?.inbox.records() ?? [],
+      points: signedIn()?.books.points.ledgers() ?? { personal: [], groups: [] },
       transfers: signedIn()?.staging.transfers() ?? [],
       impostors: impostors.map(({ place, heard }) => ({
         port: place.port,

@@ -1,8 +1,8 @@
 import type { ComputerIdentity, OwnerIds } from '../../src/pe/m/hub/records.ts'
+import { openJournal } from '../common/journal.ts'
+import { Refusal } from '../common/refusal.ts'
 import type { Inbox } from './inbox.ts'
-import { openJournal } from './journal.ts'
 import { sha256 } from './proofs.ts'
-import { Refusal } from './refusal.ts'
 import type { FinalBatch } from './school/exams.ts'
 import type { School } from './school/school.ts'
 import {
@@ -38,7 +38,8 @@ interface Held {
 }
 
 type Event =
-  | { event: 'part'; kind: TransferKind; part: Part }
+  /** The part that completes a transfer comes with what the transfer holds. */
+  | { event: 'part'; kind: TransferKind; part: Part; content?: TransferContent | undefined }
   | { event: 'adopted'; transferId: string }
   | { event: 'discarded'; transferId: string; at: number }
 
@@ -66,7 +67,7 @@ export function openStaging(file: string, world: StagingWorld) {
 
   const apply = (event: Event) => {
     if (event.event === 'part') {
-      const { kind, part } = event
+      const { kind, part, content } = event
       const held: Held = transfers.get(part.transferId) ?? {
         kind,
         first: part,
@@ -74,7 +75,7 @@ export function openStaging(file: string, world: StagingWorld) {
         adopted: false,
       }
       held.parts.set(part.index, part)
-      if (held.parts.size === part.count) held.content = assemble(kind, held.parts)
+      if (content) held.content = content
       transfers.set(part.transferId, held)
     }
     if (event.event === 'adopted') heldTransfer(event.transferId).adopted = true
@@ -91,7 +92,7 @@ export function openStaging(file: string, world: StagingWorld) {
 
   for (const event of journal.past) apply(event)
 
-  const mayJoin = (kind: TransferKind, part: Part) => {
+  const mayJoin = (part: Part) => {
     const { accountId, workspaceId } = world.owner
     if (part.owner.accountId !== accountId || part.owner.workspaceId !== workspaceId) {
       throw conflict('资料不属于电脑上登录的教师账号和学校')
@@ -108,17 +109,19 @@ export function openStaging(file: string, world: StagingWorld) {
     ) {
       throw conflict('分片与已收到的不一致')
     }
-    const parts = new Map(held?.parts).set(part.index, part)
-    if (parts.size < part.count) return
-    const { records } = assemble(kind, parts)
+  }
+
+  const contentOf = async (kind: TransferKind, parts: readonly Part[]): Promise<TransferContent> => {
+    const content = await assemble(kind, parts, ownerIds(world.owner))
     const own = JSON.stringify(world.identity())
-    const foreign = records?.entries.some(
+    const foreign = content.records?.entries.some(
       ({ type, originalComputerIdentity: original }) =>
         type === 'points' && original && JSON.stringify(original) !== own,
     )
     if (foreign) {
       throw new Refusal(409, 'LOCAL_TRANSFER_ORIGINAL_COMPUTER_REQUIRED', '这份积分原件属于另一台电脑')
     }
+    return content
   }
 
   /** The only student of that class and name, whom the phone knew under a number of its own. */
@@ -131,10 +134,13 @@ export function openStaging(file: string, world: StagingWorld) {
 
   return {
     /** Takes one part and says how much of its transfer has arrived. */
-    stage(kind: TransferKind, body: unknown) {
+    async stage(kind: TransferKind, body: unknown) {
       const part = readPart(body)
-      mayJoin(kind, part)
-      if (!transfers.get(part.transferId)?.parts.has(part.index)) happen({ event: 'part', kind, part })
+      mayJoin(part)
+      const earlier = transfers.get(part.transferId)?.parts
+      const all = [...new Map(earlier).set(part.index, part).values()]
+      const content = all.length === part.count ? await contentOf(kind, all) : undefined
+      if (!earlier?.has(part.index)) happen({ event: 'part', kind, part, content })
 
       const held = heldTransfer(part.transferId)
       // The transfers stand in the order in which phones last sent them.
@@ -178,7 +184,7 @@ export function openStaging(file: string, world: StagingWorld) {
       })),
 
     /** A teacher has looked through a transfer and saves it: its records go into the books. */
-    adopt(transferId: string) {
+    async adopt(transferId: string) {
       const { content } = heldTransfer(transferId)
       if (!content) throw new Refusal(409, 'TRANSFER_INCOMPLETE', '这批资料还没收齐')
       const { roster = [], entries = [] } = content.records ?? {}
@@ -186,7 +192,7 @@ export function openStaging(file: string, world: StagingWorld) {
       const known = new Set(world.inbox.records().map(({ qid }) => qid))
       for (const { qid, type, data } of entries) {
         if (!known.has(qid)) world.inbox.take([{ qid, type, data: renumbered(data, numbers) }])
-        world.inbox.accept(qid)
+        await world.inbox.accept(qid)
       }
       happen({ event: 'adopted', transferId })
     },
@@ -234,7 +240,14 @@ export function openStaging(file: string, world: StagingWorld) {
                 id: batchNumber(first),
                 name: content.batch.name,
                 date: content.batch.date,
-                items: content.batch.projects.map((project) => ({ ...project, unit: '', criterion: '' })),
+                items: content.batch.projects.map(({ name, maxScore, weight }) => ({
+                  name,
+                  unit: '',
+                  criterion: '',
+                  maxScore,
+                  weight,
+                })),
+                scheme: content.batch.scheme,
               },
             ]
           : [],

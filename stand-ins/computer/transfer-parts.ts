@@ -1,6 +1,8 @@
 import * as v from 'valibot'
+import { PE_M_FINAL_BATCH_TRANSFER } from '../../src/pe/final/final-batch-transfer.ts'
+import type { FinalBatchSnapshot } from '../../src/pe/final/transfer/snapshot.ts'
+import { Refusal } from '../common/refusal.ts'
 import { sha256 } from './proofs.ts'
-import { Refusal } from './refusal.ts'
 
 export type TransferKind = 'records' | 'batch'
 
@@ -8,7 +10,8 @@ const digest = v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/))
 const whole = v.pipe(v.number(), v.integer(), v.minValue(0))
 const fields = v.record(v.string(), v.unknown())
 
-const partForm = v.object({
+/** Further members are kept: a batch's parts are checked whole when all are there. */
+const partForm = v.looseObject({
   version: v.literal(1),
   owner: v.object({ accountId: v.string(), workspaceId: v.string() }),
   transferId: v.string(),
@@ -43,23 +46,10 @@ const recordsForm = v.object({
 /** A phone's own roster, and records that never went through the inbox. */
 export type PhoneRecords = v.InferOutput<typeof recordsForm>['payload']
 
-const batchForm = v.object({
-  batch: v.object({
-    name: v.string(),
-    date: v.string(),
-    projects: v.array(
-      v.object({ name: v.string(), maxScore: v.nullable(v.number()), weight: v.nullable(v.number()) }),
-    ),
-    students: v.array(v.unknown()),
-  }),
-})
-
-/** A term-end batch that was made on the phone. */
-export type PhoneBatch = v.InferOutput<typeof batchForm>['batch']
-
 export interface TransferContent {
   records?: PhoneRecords
-  batch?: PhoneBatch
+  /** A term-end batch that was made on the phone. */
+  batch?: FinalBatchSnapshot['batch']
 }
 
 /** Reads one posted part; its own bytes have to fit its digest. */
@@ -72,23 +62,29 @@ export function readPart(body: unknown): Part {
 }
 
 /** Joins all parts of a transfer and reads what they hold. */
-export function assemble(kind: TransferKind, parts: ReadonlyMap<number, Part>): TransferContent {
-  const bytes = Buffer.concat([...parts.values()].sort((a, b) => a.index - b.index).map(bytesOf))
-  const [first] = parts.values()
-  if (sha256(bytes) !== first?.revision || bytes.length !== first.totalBytes) throw conflict('整批内容损坏')
-  const content: unknown = JSON.parse(bytes.toString())
-  if (kind === 'records') {
-    const read = v.safeParse(recordsForm, content)
-    if (read.success) return { records: read.output.payload }
-  } else {
-    const read = v.safeParse(batchForm, content)
-    if (read.success) return { batch: read.output.batch }
-  }
-  throw conflict('整批内容读不出来')
+export async function assemble(
+  kind: TransferKind,
+  parts: readonly Part[],
+  owner: Part['owner'],
+): Promise<TransferContent> {
+  if (kind === 'records') return { records: joinRecords(parts) }
+  const { batch } = await PE_M_FINAL_BATCH_TRANSFER.assemble(parts, owner).catch((error: Error) => {
+    throw conflict(error.message)
+  })
+  return { batch }
 }
 
 export function conflict(message: string): Refusal {
   return new Refusal(409, 'LOCAL_TRANSFER_CONFLICT', message)
+}
+
+function joinRecords(parts: readonly Part[]): PhoneRecords {
+  const bytes = Buffer.concat([...parts].sort((a, b) => a.index - b.index).map(bytesOf))
+  const [first] = parts
+  if (sha256(bytes) !== first?.revision || bytes.length !== first.totalBytes) throw conflict('整批内容损坏')
+  const read = v.safeParse(recordsForm, JSON.parse(bytes.toString()))
+  if (!read.success) throw conflict('整批内容读不出来')
+  return read.output.payload
 }
 
 function bytesOf(part: Part): Buffer {

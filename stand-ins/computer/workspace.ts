@@ -28,9 +28,8 @@ export function openWorkspace({ accountId, workspaceId }: OwnerIds, world: Works
   const file = (kind: string) =>
     join(folder, `${encodeURIComponent(accountId)}.${encodeURIComponent(workspaceId)}.${kind}.jsonl`)
 
-  const books = openBooks(school)
-  for (const record of earlierRecords(school, now())) books.enter(record)
-  const inbox = openInbox(file('inbox'), books, now)
+  const books: Books = openBooks(school, file('points'), () => staging.batches())
+  const inbox = openInbox(file('inbox'), books, now, earlierRecords(school, now()))
   const staging = openStaging(file('transfers'), {
     owner,
     identity: () => device.identity,

@@ -1,5 +1,5 @@
 import type { AppShell, PushBridge } from './app-shell.ts'
-import type { Clock, Env, KeyStore, Locks, PageWorld, Random, SharedStore, Stop } from './env.ts'
+import type { Clock, Databases, Env, KeyStore, Locks, PageWorld, Random, SharedStore, Stop } from './env.ts'
 
 /** Longer waits overflow the platform's timer and would end at once. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1
@@ -13,6 +13,7 @@ export function browserEnv(): Env {
     random: randomSource(),
     local: { ...keyStore(() => window.localStorage), onChange: onStorageChange },
     session: keyStore(() => window.sessionStorage),
+    databases: platformDatabases(),
     locks: platformLocks(),
     subtle: globalThis.crypto?.subtle,
     page,
@@ -103,6 +104,14 @@ function randomSource(): Random {
   const source = globalThis.crypto
   if (typeof source?.getRandomValues !== 'function') return { fraction }
   return { fraction, bytes: (count) => source.getRandomValues(new Uint8Array(count)) }
+}
+
+function platformDatabases(): Databases | undefined {
+  try {
+    return globalThis.indexedDB ?? undefined
+  } catch {
+    return undefined
+  }
 }
 
 function platformLocks(): Locks | undefined {

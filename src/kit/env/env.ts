@@ -46,6 +46,9 @@ export interface Locks {
   ): Promise<T>
 }
 
+/** The phone's databases, as the platform has them. `database.ts` opens them: only who imports it carries `idb`. */
+export type Databases = Pick<IDBFactory, 'open' | 'deleteDatabase' | 'databases'>
+
 export type PageEvent = 'blur' | 'focus' | 'pagehide' | 'pageshow' | 'visibilitychange' | 'online' | 'offline'
 
 /** The page that the code runs in. */
@@ -78,6 +81,8 @@ export interface Env {
   readonly local: SharedStore
   /** Lives as long as this tab. */
   readonly session: KeyStore
+  /** Persistent, shared by all tabs. Missing where the browser has none, or denies them. */
+  readonly databases: Databases | undefined
   readonly locks: Locks | undefined
   /** Digests and signatures of the platform. Missing on pages from an insecure address. */
   readonly subtle: SubtleCrypto | undefined

@@ -19,6 +19,27 @@ describe('storage of several tabs', () => {
     expect(heard).toEqual(['other a 1', 'other a null'])
   })
 
+  it('can show a tab the writes of another late, but its own at once', async () => {
+    const phone = testPhone({ local: { gone: '1' } })
+    phone.storageLagMs = 10
+    const [writer, other] = [phone.openTab().env.local, phone.openTab().env.local]
+    writer.remove('gone')
+    writer.set('new', '1')
+    writer.set('both', 'first')
+    other.set('both', 'second')
+    expect([other.keys().sort(), other.get('both'), writer.get('both')]).toEqual([
+      ['both', 'gone'],
+      'second',
+      'first',
+    ])
+    await phone.clock.advance(10)
+    expect([other.keys().sort(), other.get('both'), writer.get('both')]).toEqual([
+      ['both', 'new'],
+      'second',
+      'second',
+    ])
+  })
+
   it('refuses what exceeds the quota and keeps the earlier text, but lets texts shrink', () => {
     const phone = testPhone({ quota: 10, local: { key: '1234567' } })
     const { local } = phone.openTab().env

@@ -1,5 +1,6 @@
 import type { Env } from './env.ts'
 import { putAppInPage, type TestApp } from './testing/app.ts'
+import { createDatabases } from './testing/databases.ts'
 import { createPhoneTime, type HandClock } from './testing/hand-clock.ts'
 import { createLife, type Life } from './testing/life.ts'
 import { createLockTable } from './testing/locks.ts'
@@ -45,9 +46,11 @@ export interface TestPhone {
   readonly network: TestNetwork
   /** The stored texts, for a look past the code; changes made here are told to no tab. */
   readonly storage: Map<string, string>
-  /** Writes that have landed in the shared storage so far. */
+  /** Writes that have landed so far: in the shared storage, and whole transactions in a database. */
   readonly writes: number
   quota: number
+  /** For so long a tab still sees what another one has overwritten, as in a browser with a process for each. */
+  storageLagMs: number
   openTab(options?: TabOptions): TestTab
   /**
    * The n-th write from now still lands, then every open tab is gone, as when the system ends the app: the
@@ -63,7 +66,14 @@ export function testPhone(options: PhoneOptions = {}): TestPhone {
   const time = createPhoneTime(options.now ?? '2026-09-07T08:00:00+08:00', tasks)
   const { network, fetchFor, httpFor } = createNetwork(options, tasks, time.after)
   const texts = new Map(Object.entries(options.local ?? {}))
-  const shared = createSharedStorage(texts, () => phone.quota, tasks, countWrite)
+  const shared = createSharedStorage(texts, {
+    tasks,
+    after: time.after,
+    quota: () => phone.quota,
+    lagMs: () => phone.storageLagMs,
+    written: countWrite,
+  })
+  const databases = createDatabases(tasks, countWrite)
   const lockTable = createLockTable(tasks)
   const random = seededRandom(options.seed ?? 1)
   const open = new Set<Life>()
@@ -80,6 +90,7 @@ export function testPhone(options: PhoneOptions = {}): TestPhone {
     network,
     storage: texts,
     quota: options.quota ?? 5_000_000,
+    storageLagMs: 0,
     get writes() {
       return writes
     },
@@ -105,6 +116,7 @@ export function testPhone(options: PhoneOptions = {}): TestPhone {
         random: randomFor(life, random),
         local: shared.forTab(life),
         session: tabStorage(session, life),
+        databases: databases.forTab(life),
         locks: secure && options.locks !== false ? lockTable.forTab(life) : undefined,
         subtle: secure ? subtleFor(life, tasks) : undefined,
         page: page.world,

@@ -5,7 +5,12 @@ import './keypad.css'
 
 const digits = ['1', '2', '3', '4', '5', '6', '7', '8', '9'] as const
 const signs = ['.', '0', '⌫', '±', ':'] as const
-const spoken: Partial<Record<Key, string>> = { '.': '小数点', '⌫': '删除', '±': '正负号', ':': '冒号' }
+const spoken: Partial<Record<Key, string>> = {
+  '.': '小数点',
+  '⌫': '删除',
+  '±': '± 切换正负',
+  ':': '分秒分隔符',
+}
 
 export type Key = (typeof digits)[number] | (typeof signs)[number]
 
@@ -48,6 +53,7 @@ export function Keypad({ label, id, disabled, extra = [], onKey }: KeypadProps) 
       }}
     >
       {key === '⌫' ? <Icon name="backspace" /> : key}
+      {key === '±' && <small>切换正负</small>}
     </button>
   )
   return (

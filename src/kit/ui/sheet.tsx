@@ -1,5 +1,6 @@
 import { type ComponentChildren, createPortal } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
+import { Button } from './button.tsx'
 import { dragToClose } from './drag-to-close.ts'
 import { useLatest } from './use-latest.ts'
 import { useLayer } from './use-layer.ts'
@@ -42,22 +43,42 @@ export function Sheet({ title, actions = [], children, cancel = '取消', onPick
           {title}
         </p>
         {children}
-        {actions.map(({ key, label, hint, bad }) => (
-          <button
-            key={key}
-            type="button"
-            class={bad ? 'm-sheet-btn bad' : 'm-sheet-btn'}
-            onClick={() => onPick?.(key)}
-          >
-            {label}
-            {hint && <small>{hint}</small>}
-          </button>
-        ))}
+        <Actions actions={actions} onPick={onPick} />
         <button type="button" class="m-sheet-btn cancel" onClick={onClose}>
           {cancel}
         </button>
       </div>
     </div>,
     document.body,
+  )
+}
+
+/** Several actions are a list. A single one would look like a remark beside the way out, so it is the button. */
+function Actions({ actions, onPick }: { actions: readonly SheetAction[]; onPick: SheetProps['onPick'] }) {
+  const [only] = actions
+  if (only && actions.length === 1) {
+    return (
+      <>
+        {only.hint && <p class="m-sheet-hint">{only.hint}</p>}
+        <Button bad={only.bad} onPress={() => onPick?.(only.key)}>
+          {only.label}
+        </Button>
+      </>
+    )
+  }
+  return (
+    <>
+      {actions.map(({ key, label, hint, bad }) => (
+        <button
+          key={key}
+          type="button"
+          class={bad ? 'm-sheet-btn bad' : 'm-sheet-btn'}
+          onClick={() => onPick?.(key)}
+        >
+          {label}
+          {hint && <small>{hint}</small>}
+        </button>
+      ))}
+    </>
   )
 }

@@ -1,39 +1,52 @@
 import type { InboxItem } from '../../../src/pe/m/hub/records.ts'
-import { Refusal } from '../refusal.ts'
+import { Refusal } from '../../common/refusal.ts'
 import type { Todo } from '../school/classroom.ts'
 import type { FinalBatch, FitnessBatch } from '../school/exams.ts'
 import type { School } from '../school/school.ts'
 import { businessIdOf } from './business-id.ts'
 import { createClassTestBook } from './class-test-book.ts'
+import { createFinalJudge } from './final-judge.ts'
 import { type Message, readMessage } from './messages.ts'
+import { openPointsBook } from './points-book.ts'
 import { createScoreBook } from './score-book.ts'
 import { createStudentBook } from './student-book.ts'
 
 export type Books = ReturnType<typeof openBooks>
 
 /** One teacher's books. Entered again in the same order, the same records give the same books. */
-export function openBooks(school: School) {
-  const scores = createScoreBook()
+export function openBooks(school: School, pointsFile: string, adoptedExams: () => FinalBatch[]) {
+  const exams = (): FinalBatch[] => [
+    ...school.finalBatches,
+    ...notes.finalBatches.values(),
+    ...adoptedExams(),
+  ]
+  const finals = createFinalJudge(school, exams)
+  const scores = createScoreBook(finals)
   const classTests = createClassTestBook()
   const students = createStudentBook()
+  const points = openPointsBook(school, pointsFile)
   const notes = createNotes()
 
-  const objectionTo = (message: Message): string | undefined => {
+  const objectionTo = async (message: Message): Promise<string | undefined> => {
+    if (message.type === 'points') return points.objection(message.data)
     const stranger = studentsIn(message.data).find(
       (uid) => !school.students.some((student) => student.student_uid === uid),
     )
     if (stranger) return `名单里没有这位学生：${stranger}`
     const batch = message.type === 'fitness' && message.data.batch_id
     if (school.fitnessBatches.some((row) => row.batch_id === batch && row.locked)) return '这个体测批次已锁定'
-    return classTests.objection(message) ?? notes.objection(message, school)
+    return classTests.objection(message) ?? finals.objection(message) ?? notes.objection(message, school)
   }
 
   return {
     scores,
     students,
+    points,
     notes,
+    /** The term-end exams: the teacher's own, those that phones asked for, and those adopted from phones. */
+    exams,
     /** Why a record should not be entered; undefined when nothing speaks against it. */
-    objection(item: InboxItem): string | undefined {
+    async objection(item: InboxItem): Promise<string | undefined> {
       const message = readMessage(item)
       return message instanceof Error ? message.message : message && objectionTo(message)
     },
@@ -44,10 +57,10 @@ export function openBooks(school: School) {
       return message ? businessIdOf(message) : `${item.type}:${item.qid}`
     },
     /** Enters a record whatever the objection. */
-    enter(item: InboxItem) {
+    async enter(item: InboxItem) {
       const message = readMessage(item)
       if (!message || message instanceof Error) return
-      for (const book of [scores, classTests, students, notes]) book.enter(message)
+      for (const book of [scores, classTests, students, points, notes]) await book.enter(message)
     },
   }
 }

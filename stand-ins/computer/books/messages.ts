@@ -4,15 +4,10 @@ import type { InboxItem } from '../../../src/pe/m/hub/records.ts'
 const name = v.pipe(v.string(), v.nonEmpty())
 const text = v.optional(v.string(), '')
 const date = v.pipe(v.string(), v.regex(/^\d{4}-\d{2}-\d{2}$/))
-const points = v.union([
-  v.pipe(v.number(), v.integer()),
-  v.pipe(v.string(), v.regex(/^-?\d+$/), v.transform(Number)),
-])
 const list = <T extends v.GenericSchema>(row: T) => v.optional(v.array(row), [])
 
 const marks = list(v.object({ student_uid: text, name: text }))
-const attendanceMarks = list(v.object({ student_uid: text, name: text }))
-const pointsRows = list(v.object({ student_uid: name, name, rule_name: text, delta: points, at: text }))
+const attendanceMarks = list(v.object({ student_uid: text, name: text, reason: text, return_date: text }))
 const classChange = { target_qid: name, student_uid: name, base_revision: v.number(), base_raw: v.number() }
 
 /** What the books read of each message; other members are kept with the record and ignored here. */
@@ -40,7 +35,7 @@ const forms = {
     unit: text,
     className: text,
     classId: text,
-    rows: list(v.object({ student_uid: text, name, raw: v.unknown() })),
+    rows: list(v.object({ student_uid: text, name, className: text, raw: v.unknown() })),
     void_marks: marks,
   }),
   final_config: v.object({
@@ -81,15 +76,21 @@ const forms = {
     lesson_id: text,
     submission_id: name,
     rosterUids: list(name),
+    present: attendanceMarks,
     absent: attendanceMarks,
     late: attendanceMarks,
     leave: attendanceMarks,
   }),
-  points: v.object({
-    sid: v.pipe(v.string(), v.regex(/^[\w-]{4,96}$/)),
-    rows: pointsRows,
-    reversal: v.optional(v.object({ originalPayload: v.object({ rows: pointsRows }) })),
+  leave_close: v.object({
+    date,
+    student_uid: text,
+    student_name: text,
+    reason: text,
+    return_date: text,
+    closed_at: name,
   }),
+  // The commit of the points core judges all of it.
+  points: v.looseObject({ sid: text, classId: text, className: text }),
   todo: v.object({ items: v.array(v.object({ title: name, date: text, clock: text, note: text })) }),
   todo_complete: v.object({ id: name, version: name }),
   queueview: v.object({ className: text, classId: text, photo: v.string(), points: v.array(v.unknown()) }),

@@ -1,3 +1,4 @@
+import type { FinalJudge } from './final-judge.ts'
 import type { Message } from './messages.ts'
 
 export interface ScoreRow {
@@ -30,7 +31,7 @@ const fitnessItems: Record<string, string> = {
 }
 
 /** Fitness and term-end results, the latest of each student and project; entrance results one by one. */
-export function createScoreBook() {
+export function createScoreBook(finals: FinalJudge) {
   const rows = new Map<string, ScoreRow>()
 
   const put = (key: string, row: Omit<ScoreRow, 'score'>) => rows.set(key, { ...row, score: '' })
@@ -71,9 +72,12 @@ export function createScoreBook() {
     }
   }
 
-  const enterFinal = ({ batchId, itemName, classId, className, unit, ...data }: DataOf<'final'>) => {
+  const enterFinal = (data: DataOf<'final'>) => {
+    const { batchId, itemName, classId, className, unit } = data
     remove({ domain: 'final', batchId }, data.void_marks)
-    for (const { student_uid, name, raw } of data.rows) {
+    for (const row of data.rows) {
+      const { name, raw } = row
+      const student_uid = finals.uidOf(row, data)
       put(`final ${batchId} ${student_uid || name} ${itemName}`, {
         domain: 'final',
         batchId,
@@ -104,13 +108,15 @@ export function createScoreBook() {
     },
     /** The rows of a class; an empty batch or project takes them all. */
     find(wanted: { domain: string; classId: string; batchId: string; project: string }): ScoreRow[] {
-      return [...rows.values()].filter(
-        (row) =>
-          row.domain === wanted.domain &&
-          row.classId === wanted.classId &&
-          (!wanted.batchId || row.batchId === wanted.batchId) &&
-          (!wanted.project || row.project === wanted.project),
-      )
+      return [...rows.values()]
+        .filter(
+          (row) =>
+            row.domain === wanted.domain &&
+            row.classId === wanted.classId &&
+            (!wanted.batchId || row.batchId === wanted.batchId) &&
+            (!wanted.project || row.project === wanted.project),
+        )
+        .map((row) => (row.domain === 'final' ? { ...row, score: finals.scoreOf(row) } : row))
     },
   }
 }

@@ -7,45 +7,53 @@ interface Attendance {
   absent: number
 }
 
-interface Points {
-  total: number
-  count: number
-  recent: { at: string; name: string; delta: number }[]
+export interface Leave {
+  student_uid: string
+  name: string
+  date: string
+  reason: string
+  return_date: string
+  /** Empty while the student is still away. */
+  closed_at: string
 }
 
-/** What roll calls and points add up to for each student. */
+type RollCall = Extract<Message, { type: 'rollcall' }>['data']
+
+/** What roll calls add up to for each student, and the leaves that they brought. */
 export function createStudentBook() {
   const attendance = new Map<string, Attendance>()
-  const points = new Map<string, Points>()
+  const leaves = new Map<string, Leave>()
 
   const attendanceOf = (student: string) => attendance.get(student) ?? { ok: 0, late: 0, leave: 0, absent: 0 }
-  const pointsOf = (student: string) => points.get(student) ?? { total: 0, count: 0, recent: [] }
+
+  /** A student has one leave a day; its closing names it by that day. */
+  const putLeave = (leave: Leave) => leaves.set(`${leave.student_uid || leave.name} ${leave.date}`, leave)
 
   return {
     enter({ type, data }: Message) {
       if (type === 'rollcall') {
-        const kinds = new Map<string, keyof Attendance>(data.rosterUids.map((student) => [student, 'ok']))
-        for (const kind of ['late', 'leave', 'absent'] as const) {
-          for (const { student_uid } of data[kind]) kinds.set(student_uid, kind)
-        }
-        for (const [student, kind] of kinds) {
+        for (const [student, kind] of kindsIn(data)) {
           const counts = attendanceOf(student)
           attendance.set(student, { ...counts, [kind]: counts[kind] + 1 })
         }
+        for (const row of data.leave) putLeave({ ...row, date: data.date, closed_at: '' })
       }
-      if (type === 'points') {
-        const taken = data.reversal?.originalPayload.rows.map((row) => ({ ...row, delta: -row.delta }))
-        for (const { student_uid, rule_name, delta, at } of taken ?? data.rows) {
-          const { total, count, recent } = pointsOf(student_uid)
-          points.set(student_uid, {
-            total: total + delta,
-            count: count + 1,
-            recent: [...recent, { at, name: rule_name, delta }].slice(-20),
-          })
-        }
+      if (type === 'leave_close') {
+        const { student_name, ...closed } = data
+        putLeave({ ...closed, name: student_name })
       }
     },
     attendanceOf,
-    pointsOf,
+    leaves: () => [...leaves.values()],
   }
+}
+
+/** A roll call of the class names its roster and the exceptions; an individual one names just its student. */
+function kindsIn(call: RollCall): Map<string, keyof Attendance> {
+  const present = [...call.rosterUids, ...call.present.map(({ student_uid }) => student_uid)]
+  const kinds = new Map<string, keyof Attendance>(present.map((student) => [student, 'ok']))
+  for (const kind of ['late', 'leave', 'absent'] as const) {
+    for (const { student_uid } of call[kind]) kinds.set(student_uid, kind)
+  }
+  return kinds
 }

@@ -2,11 +2,12 @@ import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import * as v from 'valibot'
+import { type Answer, answerOrRefusal, parseBody, plain } from '../../common/server.ts'
+import type { Trouble } from '../../common/trouble.ts'
+import type { PointsLedgers } from '../books/points-book.ts'
 import type { Control, Settings } from '../control.ts'
 import type { ReceivedRecord } from '../inbox.ts'
-import { type Answer, answerOrRefusal, parseBody, plain } from '../server.ts'
 import type { Transfer } from '../staging.ts'
-import type { Trouble } from '../trouble.ts'
 
 /** What the desk page shows. */
 export interface DeskState {
@@ -16,6 +17,7 @@ export interface DeskState {
   settings: Settings
   trouble: Trouble['state']
   records: ReceivedRecord[]
+  points: PointsLedgers
   transfers: Transfer[]
   impostors: { port: number; requests: number; tokens: number; records: number }[]
 }

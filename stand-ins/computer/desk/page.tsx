@@ -2,6 +2,7 @@ import { render } from 'preact'
 import { useEffect, useState } from 'preact/hooks'
 import type { DeskState, Press } from './desk.ts'
 import { Panel } from './panel.tsx'
+import { Points } from './points.tsx'
 import { Records } from './records.tsx'
 import { Transfers } from './transfers.tsx'
 
@@ -46,6 +47,7 @@ function Desk() {
           <main>
             <Records state={state} press={press} />
             <Transfers state={state} press={press} />
+            <Points state={state} press={press} />
           </main>
           <Panel state={state} press={press} />
         </div>

@@ -95,6 +95,9 @@ export function Panel({ state, press }: { state: DeskState; press: Press }) {
           <button type="button" onClick={() => press('changeTasks')}>
             改测试任务的规则
           </button>
+          <button type="button" onClick={() => press('removeExams')}>
+            删掉所有期末考试
+          </button>
         </div>
       </section>
     </aside>

@@ -88,11 +88,11 @@ function Row({ record, press }: { record: ReceivedRecord; press: Press }) {
 
 /** What tells records of one class apart; empty where only their whole text does. */
 function gist(data: ReceivedRecord['data']): string {
-  const { projectName, unit, scores, absent, late, leave } = data
+  const { projectName, unit, scores, present, absent, late, leave } = data
   const named = (list: unknown) => (Array.isArray(list) ? (list as { name: string; score?: number }[]) : [])
   const results = named(scores).map(({ name, score }) => `${name} ${score} ${unit}`)
-  const away = Object.entries({ 缺勤: absent, 迟到: late, 请假: leave }).flatMap(([word, list]) =>
-    named(list).map(({ name }) => `${name}${word}`),
+  const away = Object.entries({ 到: present, 缺勤: absent, 迟到: late, 请假: leave }).flatMap(
+    ([word, list]) => named(list).map(({ name }) => `${name}${word}`),
   )
   const changed = changes.flatMap(([key, words]) => {
     const change = data[key] as { base_raw: number; raw?: number } | undefined

@@ -26,10 +26,12 @@ export function earlierRecords(school: School, now: Date): InboxItem[] {
       qid: 'earlier-points',
       type: 'points',
       data: {
+        classId: fifthGrade.id,
         sid: 'earlier-points',
         rows: fifth.slice(0, 12).map(({ student_uid, name }, index) => ({
           student_uid,
           name,
+          rule_id: index % 3 ? 'pe_active' : 'pe_help',
           rule_name: index % 3 ? '积极练习' : '帮助同学',
           delta: index % 3 ? 1 : 2,
           at: `${date}T02:00:00.000Z`,

@@ -143,6 +143,29 @@ export function finalBatches(now: Date): FinalBatch[] {
         bands: { excellent: { value: 108, op: 'gte' }, pass: { value: 72, op: 'gte' } },
       },
     },
+    {
+      id: 'final-endurance',
+      name: '耐力测验',
+      date: localDate(now, -20),
+      items: [
+        {
+          name: '800米',
+          unit: 'minsec',
+          criterion: 'measure',
+          maxScore: 100,
+          weight: 60,
+          table: { 男: ladder(190, 10), 女: ladder(200, 10) },
+        },
+        {
+          name: '1分钟跳绳',
+          unit: 'count',
+          criterion: 'measure',
+          maxScore: 100,
+          weight: 40,
+          table: { '': ladder(160, -15) },
+        },
+      ],
+    },
   ]
 }
 

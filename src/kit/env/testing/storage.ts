@@ -1,4 +1,4 @@
-import type { KeyStore, SharedStore } from '../env.ts'
+import type { KeyStore, SharedStore, Stop } from '../env.ts'
 import type { Life } from './life.ts'
 import { runApart, type Tasks } from './tasks.ts'
 
@@ -7,14 +7,23 @@ type Change = { key: string | null; text: string | null }
 interface Visitor {
   life: Life
   listeners: Set<(change: Change) => void>
+  /** Other tabs' writes that have not reached this one yet, oldest first. */
+  unseen: Set<{ key: string; before: string | null }>
 }
 
-/** Storage that all tabs of a phone share; `written` hears of each write after it has landed. */
+interface StorageWorld {
+  tasks: Tasks
+  after(ms: number, run: () => void): Stop
+  quota(): number
+  lagMs(): number
+  /** Hears of each write after it has landed. */
+  written(): void
+}
+
+/** Storage that all tabs of a phone share. */
 export function createSharedStorage(
   texts: Map<string, string>,
-  quota: () => number,
-  tasks: Tasks,
-  written: () => void,
+  { tasks, after, quota, lagMs, written }: StorageWorld,
 ): { forTab(life: Life): SharedStore } {
   const visitors = new Set<Visitor>()
 
@@ -22,27 +31,53 @@ export function createSharedStorage(
     const before = texts.get(key) ?? null
     if (text === null) texts.delete(key)
     else texts.set(key, text)
+    for (const write of writer.unseen) if (write.key === key) writer.unseen.delete(write)
     if (before !== text) {
-      for (const { life, listeners } of visitors) {
-        if (life === writer.life) continue
-        tasks.soon(() =>
-          life.deliver(() => {
-            for (const listener of [...listeners]) runApart(() => listener({ key, text }))
-          }),
-        )
-      }
+      for (const visitor of visitors) if (visitor !== writer) tell(visitor, key, before, text)
     }
     written()
     writer.life.check()
   }
 
+  function tell(
+    { life, listeners, unseen }: Visitor,
+    key: string,
+    before: string | null,
+    text: string | null,
+  ): void {
+    const announce = () =>
+      life.deliver(() => {
+        for (const listener of [...listeners]) runApart(() => listener({ key, text }))
+      })
+    if (lagMs() === 0) {
+      tasks.soon(announce)
+      return
+    }
+    const write = { key, before }
+    unseen.add(write)
+    after(lagMs(), () => unseen.delete(write) && announce())
+  }
+
+  function seenBy({ unseen }: Visitor, key: string): string | null {
+    for (const write of unseen) if (write.key === key) return write.before
+    return texts.get(key) ?? null
+  }
+
   return {
     forTab(life) {
-      const visitor: Visitor = { life, listeners: new Set() }
+      const visitor: Visitor = { life, listeners: new Set(), unseen: new Set() }
       visitors.add(visitor)
       life.onEnd(() => void visitors.delete(visitor))
       return {
-        ...tabStorage(texts, life),
+        get(key) {
+          life.check()
+          return seenBy(visitor, key)
+        },
+        keys() {
+          life.check()
+          const keys = new Set([...texts.keys(), ...[...visitor.unseen].map(({ key }) => key)])
+          return [...keys].filter((key) => seenBy(visitor, key) !== null)
+        },
         set(key, text) {
           life.check()
           const growth = key.length + text.length - sizeOf(key, texts.get(key))
@@ -51,7 +86,7 @@ export function createSharedStorage(
         },
         remove(key) {
           life.check()
-          if (texts.has(key)) change(visitor, key, null)
+          if (seenBy(visitor, key) !== null) change(visitor, key, null)
         },
         onChange(listener) {
           life.check()

@@ -1,5 +1,5 @@
+import { isPlainObject } from '../../../kit/plain-data.ts'
 import { BMI_MAP, GRADE_MAP, ITEM_KEYS, type ItemKey, type Scheme, SYNC_CHANGE_ITEMS } from '../items.ts'
-import { isPlainObject } from '../plain-data.ts'
 import type { FitnessRecord } from '../record.ts'
 import { PACKAGE_KEY } from '../rules/rules.ts'
 

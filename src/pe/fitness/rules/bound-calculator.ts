@@ -1,5 +1,5 @@
+import { deepFreeze, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 import { entriesOf, type GradeWord, type ItemKey, type MeasuredItem, type Scheme } from '../items.ts'
-import { deepFreeze, isDataMember, isPlainObject } from '../plain-data.ts'
 import { toHundredth } from '../rounding.ts'
 import { nationalBonusParts, primaryBonus, sumOf } from '../scoring/bonus.ts'
 import { type LadderRules, scoreOnLadder } from '../scoring/ladder-score.ts'

@@ -1,5 +1,5 @@
+import { isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 import { type ItemKey, type MeasuredItem, type Sex, SYNC_CHANGE_ITEMS } from '../items.ts'
-import { isDataMember, isPlainObject } from '../plain-data.ts'
 import type { Ladder } from '../scoring/ladder-score.ts'
 import type { FitnessRules } from './rules.ts'
 

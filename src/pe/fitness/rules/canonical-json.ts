@@ -1,4 +1,4 @@
-import { isDataMember, isPlainObject } from '../plain-data.ts'
+import { isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 
 const MAX_VALUES = 50_000
 const MAX_DEPTH = 80

@@ -1,5 +1,5 @@
+import { isPlainObject } from '../../../kit/plain-data.ts'
 import { ITEM_KEYS, UNITS } from '../items.ts'
-import { isPlainObject } from '../plain-data.ts'
 import { checkDerivation, DERIVE_KEYS } from './derivation-checks.ts'
 import { expectedItems, gradesFrom, lookupItems, SEXES } from './items.ts'
 import { demand, exactKeys, finite, list, requiredKeys, wholeObject } from './member-checks.ts'

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../plain-data.ts'
+import { isPlainObject } from '../../../kit/plain-data.ts'
 
 type Members = Readonly<Record<string, unknown>>
 

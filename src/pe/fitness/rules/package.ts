@@ -1,6 +1,6 @@
+import { deepFreeze, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 import { sha256Hex } from '../../../kit/text-digest.ts'
 import { EXPECTED, UNITS } from '../items.ts'
-import { deepFreeze, isDataMember, isPlainObject } from '../plain-data.ts'
 import { physicalRange } from '../scoring/plausibility.ts'
 import { PE_DERIVE } from '../tables/derive-data.ts'
 import { PE_LOOKUP } from '../tables/lookup-data.ts'

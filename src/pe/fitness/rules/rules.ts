@@ -1,6 +1,6 @@
 import type { ItemKey } from '../items.ts'
 import type { LookupTables } from '../scoring/ladder-score.ts'
-import type { Derivation } from '../tables/derivation.ts'
+import type { Derivation } from '../tables/derive-data.ts'
 
 export type AlgorithmVersion =
   'fitness-rules-algorithm@1' | 'fitness-rules-algorithm@2' | 'fitness-rules-algorithm@3'

@@ -1,7 +1,7 @@
 import type { BmiWord } from '../items.ts'
 import { type FitnessRecord, sexOf } from '../record.ts'
 import { toTenth } from '../rounding.ts'
-import type { BmiZone } from '../tables/derivation.ts'
+import type { BmiZone } from '../tables/derive-data.ts'
 import { PE_DERIVE } from '../tables/derive-data.ts'
 
 type Measure = number | null | undefined

@@ -1,5 +1,5 @@
 import { type ItemKey, keysOf, type Sex } from '../items.ts'
-import type { Derivation } from '../tables/derivation.ts'
+import type { Derivation } from '../tables/derive-data.ts'
 import { fullLine100, type GradeTable } from './ladder-score.ts'
 
 /** What the bonus rules read of a student's items. */

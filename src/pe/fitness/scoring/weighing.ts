@@ -1,5 +1,5 @@
 import { type GradeWord, type ItemKey, keysOf, type Sex } from '../items.ts'
-import type { SchemeWeights, Weights } from '../tables/derivation.ts'
+import type { SchemeWeights, Weights } from '../tables/derive-data.ts'
 
 /** The weight set that holds for a sex. */
 export function weightsOf(scheme: SchemeWeights, sex: Sex): Weights {

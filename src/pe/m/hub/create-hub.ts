@@ -1,25 +1,38 @@
 import type { Env } from '../../../kit/env/env.ts'
 import { escapeText } from '../../../kit/escape-text.ts'
+import { localDate } from '../../../kit/local-date.ts'
+import { ownerIds } from './account/owner-scope.ts'
 import { guardReturns } from './account/return-guard.ts'
 import { guardScreen, noGuardScreen } from './account/return-guard-screen.ts'
+import type { WatchTeacherContext } from './account/teacher-context.ts'
 import { createTeacherContext } from './account/teacher-context.ts'
 import { createChrome } from './chrome/create-chrome.ts'
+import { fixViewport, followNetwork, hidePairingCode } from './chrome/page-start.ts'
 import { createStatePill } from './chrome/state-pill.ts'
+import { readLocalRoster, saveLocalRoster } from './config/local-roster.ts'
+import { readScores } from './config/scores-reader.ts'
 import { createServices } from './create-services.ts'
 import { HubError } from './hub-error.ts'
-import type { WatchTeacherContext } from './hub-services.ts'
-import { lateLists } from './late-lists.ts'
-import { lateScoreActions, lateTransfers } from './late-members.ts'
 import { parseComputerAddress } from './link/pair-address.ts'
 import { stablePair, storagePair } from './link/stable-pair.ts'
-import { readLocalRoster, saveLocalRoster } from './local-roster.ts'
 import type { MHub } from './mhub-api.ts'
 import { committedStudents } from './outbox/committed-students.ts'
+import { discardClassscore, discardFitness } from './outbox/discard.ts'
 import { queueScore } from './outbox/queue-score.ts'
-import { ownerIds } from './owner-scope.ts'
-import { fixViewport, followNetwork, hidePairingCode } from './page-start.ts'
-import { displayName, localDate } from './plain-texts.ts'
+import { cancelClassscore, retryClassscore } from './outbox/refused-classscore.ts'
+import { voidClassscore, voidFinal, voidFitness } from './outbox/score-voids.ts'
+import { displayName } from './plain-texts.ts'
+import { refreshFinalConfigReceipt } from './summary/final-config-receipt.ts'
+import { findFinalConfigSubmission } from './summary/final-config-request.ts'
+import { queueSummary } from './summary/queue-summary.ts'
+import { createReceiptRecordSummary } from './summary/receipt-record-summary.ts'
+import { todoCompletionStatus } from './summary/todo-completion.ts'
 import { createSyncLoop } from './sync/sync-loop.ts'
+import { createEarlierPairing } from './transfer/earlier-pairing.ts'
+import { createLegacyClaim } from './transfer/legacy/claim.ts'
+import { createTransferLists } from './transfer/lists.ts'
+import { createTransferReceipts } from './transfer/receipts.ts'
+import { createStaging } from './transfer/stage-transfer.ts'
 
 export interface HubOptions {
   /** The page's document; without one nothing is drawn. */
@@ -36,19 +49,16 @@ export function createHub(
   watchTeacherContext: WatchTeacherContext
   /** Reads the receipts of a school year in short steps, for a page that is about to list them. */
   loadReceipts(): Promise<void>
-  /** Has the lists of records answer from now on, for a page that can't wait for them. */
-  bringLists: ReturnType<typeof lateLists>['bringLists']
 } {
   const services = createServices(env, (made) => createStatePill(page, made))
   const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
   const { locks, outbox, receipts, refresh, submission, flush, changes, log, pairing } = services
+  const transferLists = createTransferLists(env, services)
   const syncLoop = createSyncLoop(env, services)
   guardReturns(env, services, account, page ? guardScreen(page) : noGuardScreen)
   fixViewport(page)
   hidePairingCode(env, services)
   followNetwork(env, services)
-
-  const { lists, bringLists } = lateLists(env, services)
 
   const hub: MHub = {
     accountGeneration: () => epochs.accountGeneration,
@@ -106,12 +116,29 @@ export function createHub(
     refreshReceipts: refresh.refresh,
     receiptSummary: receipts.all,
 
-    ...lateScoreActions(env, services),
+    retryFailedClassscore: (qid) => retryClassscore(services, qid),
+    cancelFailedClassscore: (qid, data, options) => cancelClassscore(services, qid, data, options),
+    discardUnsentClassscore: (qid) => discardClassscore(services, qid),
+    discardUnsentFitness: async (qid, studentUid) => discardFitness(services, qid, studentUid),
+    voidClassscore: (qid, change) => voidClassscore(services, qid, change),
+    voidFitnessRecord: (marks, context) => voidFitness(services, marks, context),
+    voidFinalStudent: (marks, context) => voidFinal(services, marks, context),
     cancelledClassscore: changes.cancelledClassscore,
     submittedFitnessStudents: (batchId) => committedStudents(env, services).get(batchId) ?? [],
 
-    ...lists,
-    ...lateTransfers(env, services, lists),
+    queueSummary: () => queueSummary(services),
+    receiptRecordSummary: createReceiptRecordSummary(services),
+    todoCompletionStatus: (id, version) => todoCompletionStatus(services, id, version),
+    findFinalConfigSubmission: (batch) => findFinalConfigSubmission(services, batch),
+    refreshFinalConfigReceipt: (qid, batch, binding) =>
+      refreshFinalConfigReceipt(services, qid, batch, binding),
+    getScores: (query) => readScores(services, query),
+
+    ...transferLists,
+    ...createStaging(env, services),
+    ...createEarlierPairing(env, services, transferLists),
+    ...createTransferReceipts(env, services),
+    ...createLegacyClaim(env, services),
 
     syncTick: syncLoop.tick,
     ...createChrome(env, page, services),
@@ -122,6 +149,5 @@ export function createHub(
     hub,
     watchTeacherContext: createTeacherContext(services),
     loadReceipts: receipts.loadAll,
-    bringLists,
   }
 }

@@ -1,31 +1,39 @@
 import type { Env } from '../../../kit/env/env.ts'
 import { createAccountGate, type Gate } from './account/account-gate.ts'
+import { createEpochs } from './account/epochs.ts'
+import { createOwnerScope } from './account/owner-scope.ts'
 import { createShellBridge } from './account/shell-bridge.ts'
+import { createSurroundings } from './account/surroundings.ts'
 import { createConfigCache } from './config/config-cache.ts'
 import { createConfigReader } from './config/config-reader.ts'
-import { createEpochs } from './epochs.ts'
+import { createLiveConfig } from './config/live-config.ts'
 import { createHubBus } from './hub-bus.ts'
-import type { HubServices, StatePill } from './hub-services.ts'
-import { lateDelivery, lateLink } from './late-services.ts'
-import { later } from './later.ts'
+import type { HubServices } from './hub-services.ts'
+import { createComputerTrust } from './link/computer-trust.ts'
 import { createConnectionState } from './link/connection-state.ts'
+import { createDeviceProofs } from './link/device-proofs.ts'
 import { createDiscovery } from './link/discovery.ts'
+import { createHelloProbe } from './link/hello-probe.ts'
 import { createHubTransport } from './link/hub-transport.ts'
 import { createPairRecord } from './link/pair-record.ts'
+import { createRequests } from './link/requests.ts'
+import type { StatePill } from './link/services.ts'
 import { createStorageWitnesses } from './link/storage-witnesses.ts'
 import { createDigests } from './link/text-digest.ts'
 import { createActivityLog } from './outbox/activity-log.ts'
+import { noteCommitted } from './outbox/committed-students.ts'
+import { createFlush } from './outbox/flush.ts'
 import { createOutboxStore, randomText } from './outbox/outbox-store.ts'
 import { createQueueLocks } from './outbox/queue-locks.ts'
+import { createReceiptRefresh } from './outbox/receipt-refresh.ts'
 import { createReceiptStore } from './outbox/receipt-store.ts'
 import { createRecordContexts } from './outbox/record-context.ts'
 import { createScoreChanges } from './outbox/score-changes.ts'
 import { createStorageRoom } from './outbox/storage-room.ts'
 import { createSubmission } from './outbox/submission.ts'
-import { createOwnerScope } from './owner-scope.ts'
-import { createSurroundings } from './surroundings.ts'
+import { createPairing } from './pairing/pairing.ts'
 import { dropStoredBoxes } from './sync/stored-boxes.ts'
-import { createTransferMarks } from './transfer/transfer-marks.ts'
+import { createTransferMarks } from './transfer/marks.ts'
 
 /** The hub's services, each knowing the few others that it needs. */
 export interface Services extends HubServices {
@@ -37,6 +45,7 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   // Each service reads the others only when it works, so the table can fill up in any order.
   const hub = {} as Services
   const pageId = `m-${env.clock.now().toString(36)}-${randomText(env, 7)}`
+  const proofs = createDeviceProofs(env)
   hub.bus = createHubBus()
   hub.surroundings = createSurroundings(env)
   hub.scope = createOwnerScope(env, hub)
@@ -45,31 +54,31 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.account = createAccountGate(env, hub)
   hub.pairs = createPairRecord(env, hub)
   hub.digests = createDigests(env)
-  Object.assign(hub, lateLink(env, hub))
+  hub.requests = createRequests(env, hub)
+  hub.hello = createHelloProbe(env, hub, proofs)
+  hub.trust = createComputerTrust(env, hub, proofs)
   hub.witnesses = createStorageWitnesses(env, hub)
   hub.transport = createHubTransport(hub)
   hub.connection = createConnectionState(env, hub)
   hub.pill = pill(hub)
+  hub.live = createLiveConfig(env, hub)
   hub.config = createConfigReader(env, hub, createConfigCache(env, hub))
   hub.discovery = createDiscovery(env, hub)
-  hub.pairing = later(
-    async () => (await import('./pairing/pairing.ts')).createPairing(env, hub),
-    'connect',
-    'resume',
-    'moveTo',
-  )
-  hub.locks = createQueueLocks(env, () => `${pageId}-${hub.outbox.newId()}`)
+  hub.pairing = createPairing(env, hub)
   hub.room = createStorageRoom(env, () => {
     const droppedBoxes = dropStoredBoxes(env.local)
     return hub.receipts.dropOldest() || droppedBoxes
   })
+  hub.locks = createQueueLocks(env, hub.room, () => `${pageId}-${hub.outbox.newId()}`)
   hub.outbox = createOutboxStore(env, hub)
   hub.receipts = createReceiptStore(env, hub)
   hub.contexts = createRecordContexts(hub)
   hub.transfers = createTransferMarks(env, hub)
   hub.changes = createScoreChanges(hub)
   hub.submission = createSubmission(env, hub)
-  Object.assign(hub, lateDelivery(env, hub))
+  hub.flush = createFlush(env, hub)
+  hub.refresh = createReceiptRefresh(env, hub)
   hub.log = createActivityLog(env, hub)
+  noteCommitted(env, hub)
   return hub
 }

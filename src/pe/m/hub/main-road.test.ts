@@ -16,7 +16,7 @@ test.each([
     const reply = await run(hub.submission.submit('class_note', note('跑道湿滑')))
     expect(reply).toMatchObject({ ok: true, state: 'hub_received' })
     expect(hub.outbox.read()).toHaveLength(1)
-    computer.inbox.settle()
+    await computer.inbox.settle()
     await run(hub.refresh.refreshKnown())
     expect(hub.receipts.get(reply.qid ?? '')).toMatchObject({ state: 'committed', readback: true })
     expect(hub.outbox.read()).toEqual([])

@@ -101,7 +101,7 @@ describe.each([
     // Pages' own notes have taken what was left.
     phone.quota = used()
     computer.books = true
-    computer.inbox.settle()
+    await computer.inbox.settle()
     const after = await finish(world)
     expect(after.outbox.read()).toEqual([])
     expect(

@@ -84,6 +84,11 @@ export type MessageType =
 /** A record's payload, as the sending page built it. */
 export type Payload = Readonly<Record<string, unknown>>
 
+/** Whether a value from outside is an object with members, as a payload or a row is. */
+export function isMembers(value: unknown): value is Payload {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
 /** One record in the outbox, stored under its own key. */
 export interface QueueItem {
   qid: string

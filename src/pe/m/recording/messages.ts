@@ -11,11 +11,14 @@ export interface Message {
   action?: { label: string; press(): void } | undefined
 }
 
-/** Shows a message in place of the last one; for good unless it is given a time. */
+/** Shows a message in place of the last one; for good unless it, or its line, is given a time. */
 export type Say = (tone: Tone, text: string, more?: { ms?: number; action?: Message['action'] }) => void
 
-/** The page's one line for what was kept and what to do next. */
-export function createMessages({ after }: Pick<Clock, 'after'>): {
+/** The page's one line for what was kept and what to do next. With `fadesMs`, only a message with a button stays. */
+export function createMessages(
+  { after }: Pick<Clock, 'after'>,
+  fadesMs?: number,
+): {
   message: ReadonlySignal<Message | undefined>
   say: Say
   /** Takes away what was said. */
@@ -30,7 +33,7 @@ export function createMessages({ after }: Pick<Clock, 'after'>): {
   return {
     message,
     hush,
-    say(tone, text, { ms, action } = {}) {
+    say(tone, text, { action, ms = action ? undefined : fadesMs } = {}) {
       hush()
       message.value = { tone, text, action }
       if (ms) fading = after(ms, hush)

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import type { WatchTeacherContext } from '../hub/hub-services.ts'
+import type { WatchTeacherContext } from '../hub/account/teacher-context.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { HubConfig, SubmissionBinding } from '../hub/records.ts'
 

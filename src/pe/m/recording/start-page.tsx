@@ -2,7 +2,7 @@ import { type ComponentChild, type ComponentChildren, render } from 'preact'
 import type { PageWorld } from '../../../kit/env/env.ts'
 import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'
 import { backLink } from '../hub/chrome/page-frame.tsx'
-import { QueueBarPlace } from '../hub/chrome/queue-bar-place.tsx'
+import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
 import { type LifeDeps, openPage, type PageLife } from './page-life.ts'
 

@@ -1,7 +1,6 @@
 import type { Clock, Stop } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
-import type { BridgeSlot, ShellBridge } from '../hub-services.ts'
-import type { BridgeMessage } from './shell-bridge.ts'
+import type { BridgeMessage, BridgeSlot, ShellBridge } from './shell-bridge.ts'
 
 const WHOLE_CHECK_MS = 8000
 const BOOTING_REST_MS = 350

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { signedIn, type TestApp, testApp, testPhone } from '../../../../kit/env/test-env.ts'
-import { createEpochs } from '../epochs.ts'
 import { createHubBus } from '../hub-bus.ts'
 import type { HubServices } from '../hub-services.ts'
-import { createOwnerScope, OWNER_REFUSAL } from '../owner-scope.ts'
-import { createSurroundings } from '../surroundings.ts'
 import { createAccountGate } from './account-gate.ts'
+import { createEpochs } from './epochs.ts'
+import { createOwnerScope, OWNER_REFUSAL } from './owner-scope.ts'
 import { guardReturns } from './return-guard.ts'
 import { createShellBridge } from './shell-bridge.ts'
+import { createSurroundings } from './surroundings.ts'
 import { createTeacherContext } from './teacher-context.ts'
 
 function openPage(app: TestApp | undefined, address?: string) {

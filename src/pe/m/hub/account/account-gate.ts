@@ -1,10 +1,11 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { published } from '../../../../kit/publish.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { AccountGate, HubServices } from '../hub-services.ts'
-import { ACCOUNT_SCOPE_KEY, validAccount } from '../owner-scope.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { AccountIdentity } from '../records.ts'
 import { ACCOUNT_UNCLEAR, type AccountCheck, askForAccount, CheckCancelled } from './account-check.ts'
+import { ACCOUNT_SCOPE_KEY, validAccount } from './owner-scope.ts'
+import type { AccountGate } from './services.ts'
 
 const HOME_PATH = '/pe/m/index.html'
 const ANALYSIS_PATH = '/pe/m/analysis.html'

@@ -1,6 +1,20 @@
 import type { PushBridge } from '../../../../kit/env/app-shell.ts'
 import type { Env } from '../../../../kit/env/env.ts'
-import type { ShellBridge } from '../hub-services.ts'
+import type { Payload } from '../records.ts'
+
+/** Requests to the app through its account bridge, beside whoever else uses the bridge's one handler. */
+export interface ShellBridge {
+  available(): boolean
+  /** Opens a slot: replies with its id reach the receiver until it is closed. */
+  open(receiver: (reply: Readonly<Record<string, unknown>>) => void): BridgeSlot
+}
+
+export interface BridgeSlot {
+  readonly id: number
+  /** Sends {id, method, params}; throws when the bridge refuses. */
+  post(method: string, params?: Payload): void
+  close(): void
+}
 
 export type BridgeMessage = Readonly<Record<string, unknown>>
 

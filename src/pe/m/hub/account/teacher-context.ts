@@ -1,4 +1,23 @@
-import type { HubServices, WatchTeacherContext } from '../hub-services.ts'
+import type { Stop } from '../../../../kit/env/env.ts'
+import type { HubServices } from '../hub-services.ts'
+
+/** Tells a page or module what became of the teacher it was opened for. */
+export interface TeacherWatch {
+  /** Waits while a return check runs, then tells whether the same teacher and school are still there. */
+  same(): Promise<boolean>
+  /** `checking` while the page is masked: wait, do not judge. */
+  state(): 'same' | 'checking' | 'gone'
+  stop: Stop
+}
+
+export interface TeacherWatchers {
+  /** The same teacher is back: go on, and refresh what may have changed meanwhile. */
+  returned?(): void
+  /** Another teacher or school, or none: show nothing of the first, and stop. */
+  gone?(): void
+}
+
+export type WatchTeacherContext = (watchers: TeacherWatchers) => TeacherWatch
 
 type Deps = Pick<HubServices, 'scope' | 'epochs' | 'account' | 'bus'>
 

@@ -1,13 +1,15 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
-import { later } from '../later.ts'
 import type { MHub } from '../mhub-api.ts'
 import { createAutoLoop } from './auto-loop.ts'
+import { createSheet } from './bottom-sheet.tsx'
 import { emptyList } from './empty-list.tsx'
 import { createErrorCard } from './error-card.tsx'
 import { createPress } from './long-press.ts'
 import { createMountChrome } from './mount-chrome.ts'
 import { createPageFrame } from './page-frame.tsx'
+import { createQueueBar } from './queue-bar.tsx'
+import { createSnack } from './snack-bar.tsx'
 
 export type HubChrome = Pick<
   MHub,
@@ -28,26 +30,12 @@ const PILL_STYLES = ['ok', 'warn', 'bad', ''] as const
 /** What every page has in common on the screen. Without a document it does nothing, and does no harm. */
 export function createChrome(env: Env, page: Document | undefined, hub: HubServices): HubChrome {
   const loop = createAutoLoop(env, hub)
-  const load = () => import('./late-chrome.ts')
-  const late = later(
-    async () => {
-      const { createQueueBar, createSheet, createSnack } = await load()
-      const snack = createSnack(page)
-      return {
-        paint: createQueueBar(env, page, hub).paint,
-        sheet: createSheet(page),
-        snack: async (...said: Parameters<MHub['snack']>) => snack(...said),
-      }
-    },
-    'paint',
-    'sheet',
-    'snack',
-  )
+  const bar = createQueueBar(env, page, hub)
   return {
     startAuto: loop.start,
     probeOfflineConnection: loop.probe,
     shell: createPageFrame(env, hub),
-    mountChrome: createMountChrome(env, page, hub, { loop, bar: late, load }),
+    mountChrome: createMountChrome(env, page, hub, { loop, bar }),
     showState: (text, style) =>
       hub.pill.show(
         text,
@@ -55,8 +43,8 @@ export function createChrome(env: Env, page: Document | undefined, hub: HubServi
       ),
     handleAuthError: createErrorCard(env),
     press: createPress(env.clock),
-    snack: (...said) => void late.snack(...said).catch(() => undefined),
-    sheet: (...asked) => late.sheet(...asked).catch(() => undefined),
+    snack: createSnack(page),
+    sheet: createSheet(page),
     empty: emptyList,
   }
 }

@@ -12,7 +12,7 @@ export function createMountChrome(
   env: Pick<Env, 'page'>,
   page: Document | undefined,
   hub: Deps,
-  { loop, bar, load }: { loop: AutoLoop; bar: QueueBar; load: () => Promise<unknown> },
+  { loop, bar }: { loop: AutoLoop; bar: QueueBar },
 ): MountChrome {
   let mounted = false
   const paint = () => void bar.paint().catch(() => undefined)
@@ -25,8 +25,6 @@ export function createMountChrome(
     hub.refresh.refreshKnown().catch(() => undefined)
     if (mounted) return paint()
     mounted = true
-    // The first tap that asks for a sheet may come when nobody serves the page any more.
-    load().catch(() => undefined)
     // The bar looks at every receipt: a page that is just opening has better things to do.
     void hub.receipts.load().then(() => {
       paint()

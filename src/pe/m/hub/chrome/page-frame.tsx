@@ -2,7 +2,7 @@ import type { Env } from '../../../../kit/env/env.ts'
 import { markup } from '../../../../kit/ui/markup.ts'
 import { PageHeader, StatePill } from '../../../../kit/ui/page-header.tsx'
 import type { HubServices } from '../hub-services.ts'
-import { QueueBarPlace } from './queue-bar-place.tsx'
+import { QueueBarPlace } from './queue-bar.tsx'
 
 const TAB_LABELS = { class: '课堂', training: '训练', me: '我的', home: '工作台' } as const
 

@@ -90,7 +90,7 @@ test('says nothing of a teacher who is not confirmed, and takes no press meant f
   const { hub, tab } = await pair()
   computer.books = false
   const { qid = '' } = await run(hub.submission.submit('class_note', { text: '跑道湿滑' }))
-  computer.inbox.refuse(qid, '看不懂')
+  await computer.inbox.refuse(qid, '看不懂')
   await run(hub.refresh.refreshKnown())
   const notices = createQueueNotices(tab.env, hub)
   const notice = notices.current()

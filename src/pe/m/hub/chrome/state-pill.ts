@@ -1,4 +1,5 @@
-import type { HubServices, StatePill } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
+import type { StatePill } from '../link/services.ts'
 
 /** Says in the page's header how the phone stands with the computer; silent where there is no header. */
 export function createStatePill(page: Document | undefined, hub: Pick<HubServices, 'connection'>): StatePill {

@@ -1,8 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { rememberLast } from '../../../../kit/remember-last.ts'
 import type { HubServices } from '../hub-services.ts'
 import { PAIR_KEY, readPairing, sameBinding } from '../link/pair-record.ts'
 import type { HubConfig, PairBinding, PairCandidate } from '../records.ts'
-import { rememberLast } from '../remember-last.ts'
+import { readHubConfig } from './hub-config.ts'
 import { offlineCopy } from './offline-copy.ts'
 
 export const SNAPSHOT_KEY = 'pe-m-offline-config.v1'
@@ -31,9 +32,9 @@ export interface ConfigCache {
 export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, hub: Deps): ConfigCache {
   /** By owner scope; null blocks whatever the pairing. */
   const blocked = new Map<string, PairBinding | null>()
-  const readOffline = rememberLast((text) => JSON.parse(text) as unknown)
+  const readOffline = rememberLast(readSnapshot)
   /** With photos it is megabytes long. Only this page writes it, so it is read once. */
-  let session: { config: unknown } | undefined
+  let session: { config: HubConfig | null } | undefined
   env.page.on('pageshow', ({ restored }) => {
     if (restored) session = undefined
   })
@@ -55,17 +56,14 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, 
     const pair = env.session.get(SESSION.pair)
     const samePair = !hub.surroundings.insideApp() || !pair || pair === JSON.stringify(binding)
     if (!samePair || !readThisSession()) return null
-    session ??= { config: JSON.parse(env.session.get(SESSION.config) ?? 'null') }
+    session ??= { config: readHubConfig(JSON.parse(env.session.get(SESSION.config) ?? 'null')) }
     return session.config
   }
 
   const offlineSnapshot = (binding: PairBinding | null) => {
     if (!binding) return null
-    const snapshot = readOffline(env.local.get(hub.scope.ownedKey(SNAPSHOT_KEY)) ?? 'null') as {
-      binding?: unknown
-      config?: unknown
-    } | null
-    return snapshot && sameBinding(snapshot.binding, binding) ? snapshot.config : null
+    const snapshot = readOffline(env.local.get(hub.scope.ownedKey(SNAPSHOT_KEY)) ?? 'null')
+    return sameBinding(snapshot.binding, binding) ? snapshot.config : null
   }
 
   return {
@@ -76,8 +74,8 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, 
         const scope = hub.scope.restrictedRole() ? '' : hub.scope.required()
         const binding = bindingNow(scope)
         if (!scope || isBlocked(scope, binding)) return null
-        const copy = (sessionCopy(binding) ?? offlineSnapshot(binding)) as HubConfig | null
-        if (!copy?.ok) return null
+        const copy = sessionCopy(binding) ?? offlineSnapshot(binding)
+        if (!copy) return null
         hub.pairs.verifyOwner(copy, scope)
         return copy
       } catch {
@@ -132,6 +130,11 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, 
       })
     },
   }
+}
+
+function readSnapshot(text: string): { binding: unknown; config: HubConfig | null } {
+  const snapshot = JSON.parse(text) as { binding?: unknown; config?: unknown } | null
+  return { binding: snapshot?.binding, config: readHubConfig(snapshot?.config) }
 }
 
 function quietly(act: () => void): void {

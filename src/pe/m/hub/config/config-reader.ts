@@ -1,11 +1,12 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { verifyTeacher } from '../account/confirm-teacher.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { ConfigReader, HubServices } from '../hub-services.ts'
-import { readLocalRoster } from '../local-roster.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { HubConfig, PairOperation } from '../records.ts'
 import type { ConfigCache } from './config-cache.ts'
 import { localConfigOf } from './local-config.ts'
+import { readLocalRoster } from './local-roster.ts'
+import type { ConfigReader } from './services.ts'
 
 const HOME_RELOADED_KEY = 'pe-m-home-config-reloaded.v1'
 

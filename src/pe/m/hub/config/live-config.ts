@@ -1,10 +1,12 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
-import type { HubServices, LiveConfig } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import { sameBinding } from '../link/pair-record.ts'
 import { bindingError } from '../link/storage-requests.ts'
 import type { HubConfig } from '../records.ts'
+import { readHubConfig } from './hub-config.ts'
+import type { LiveConfig } from './services.ts'
 
 type Deps = Pick<
   HubServices,
@@ -44,9 +46,9 @@ export function createLiveConfig(env: Pick<Env, 'clock' | 'page'>, hub: Deps): L
       const path = `/__pe/hub/config?ts=${env.clock.now()}`
       const reply = (await hub.transport.fetchJSON(path, { headers }, true)) as Partial<HubConfig> | null
       await requireSame()
-      if (reply?.ok !== true) throw new HubError(textOf(reply?.['error']) || '电脑端尚未保存名单')
-      hub.pairs.verifyOwner(reply, scope)
-      const config = reply as HubConfig
+      const config = readHubConfig(reply)
+      if (!config) throw new HubError(textOf(reply?.['error']) || '电脑端尚未保存名单')
+      hub.pairs.verifyOwner(config, scope)
       if (computer) hub.config.persistOffline(config, scope, computer)
       hub.config.keepForSession(config, scope, computer)
       hub.config.localOnly = false

@@ -1,9 +1,11 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { ComputerTrust, DeviceProofs, HubServices } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { ComputerIdentity, PairCandidate, TrustedOwner } from '../records.ts'
 import { sameComputer } from './computer-identity.ts'
+import type { DeviceProofs } from './device-proofs.ts'
 import { proofMessage } from './device-proofs.ts'
+import type { ComputerTrust } from './services.ts'
 
 const TRUSTED_OWNER = '/__pe/hub/trusted-owner'
 const LEGACY: TrustedOwner = { ticket: '', capabilities: {}, legacy: true }

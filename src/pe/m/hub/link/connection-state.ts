@@ -1,6 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { ConnectionState, HubServices } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { Connection, ConnectionMode, SubmitResult } from '../records.ts'
+import type { ConnectionState } from './services.ts'
 
 const LABELS: Readonly<Record<ConnectionMode, string>> = {
   connecting: '连接中',

@@ -1,12 +1,28 @@
+import { hmac } from '@noble/hashes/hmac.js'
+import { sha256 } from '@noble/hashes/sha2.js'
+import { fromUrl64, toHex, toUrl64 } from '../../../../kit/bytes.ts'
 import type { Env } from '../../../../kit/env/env.ts'
-import { HubError } from '../hub-error.ts'
-import type { DeviceProofs } from '../hub-services.ts'
-import { fromUrl64, toHex, toUrl64 } from './bytes.ts'
+import { onDemand } from '../../../../kit/on-demand.ts'
+import { errorText, HubError } from '../hub-error.ts'
+import type { ComputerIdentity } from '../records.ts'
+
+export interface DeviceProofs {
+  /** 32 fresh random bytes as text. */
+  nonce(): string
+  canVerify(): boolean
+  /** Throws unless the signature is the identity's own over this message. */
+  verifySignature(identity: ComputerIdentity, signature: unknown, message: string): Promise<void>
+  /** HMAC-SHA256 of the message as hex, keyed with the text's own characters. */
+  hmac(key: string, message: string): Promise<string>
+}
 
 const INVALID = '电脑设备证明无效，请回原电脑核对；原件仍保留'
 
 /** What an uncompressed P-256 key starts with in its DER form. */
 const SPKI_HEAD = '3059301306072a8648ce3d020106082a8648ce3d030107034200'
+
+/** Needed only while the computer answers, and then it can be fetched. */
+const curves = onDemand('电脑身份核验组件', () => import('@noble/curves/nist.js'))
 
 /** Checks a computer's signatures, by the platform or, on pages that have no such thing, in software. */
 export function createDeviceProofs(env: Pick<Env, 'subtle' | 'random'>): DeviceProofs {
@@ -42,10 +58,6 @@ export function createDeviceProofs(env: Pick<Env, 'subtle' | 'random'>): DeviceP
         ])
         return toHex(new Uint8Array(await env.subtle.sign('HMAC', secret, bytes)))
       }
-      const [{ hmac }, { sha256 }] = await Promise.all([
-        import('@noble/hashes/hmac.js'),
-        import('@noble/hashes/sha2.js'),
-      ])
       return toHex(hmac(sha256, key, bytes))
     },
   }
@@ -99,7 +111,9 @@ async function inSoftware(
 ): Promise<boolean> {
   const head = SPKI_HEAD.length / 2
   if (!spki || toHex(spki.subarray(0, head)) !== SPKI_HEAD) return false
-  const { p256 } = await import('@noble/curves/nist.js')
+  const { p256 } = await curves.get().catch((error: unknown) => {
+    throw new HubError(errorText(error), { unreachable: true })
+  })
   try {
     return p256.verify(signature, message, spki.subarray(head), { lowS: false })
   } catch {

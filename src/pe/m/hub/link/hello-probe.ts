@@ -1,8 +1,10 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { DeviceProofs, HelloProbe, HubServices } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { ComputerIdentity } from '../records.ts'
 import { identityKey } from './computer-identity.ts'
+import type { DeviceProofs } from './device-proofs.ts'
 import { proofMessage } from './device-proofs.ts'
+import type { HelloProbe } from './services.ts'
 
 const HEX_64 = /^[0-9a-f]{64}$/
 

@@ -1,6 +1,7 @@
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { HubServices, HubTransport } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { PairCandidate, PairOperation } from '../records.ts'
+import type { HubTransport } from './services.ts'
 
 const CHANGED = '电脑连接或账号已切换，配对状态已变化，旧请求已停止，原件仍保留'
 

@@ -11,11 +11,13 @@ const COMPUTER_CODES: Readonly<Record<string, string>> = {
   LOCAL_TRANSFER_CONFLICT: '电脑暂存批次与手机记录不一致，请在原电脑核对；手机原件仍保留',
 }
 
+const UNREADABLE = '电脑返回的连接信息无法识别，请确认使用新版澜跃电脑客户端。原有记录仍保存在本机。'
+
 /** What the codes of the app's HTTP client mean. */
 const CLIENT_CODES: Readonly<Record<string, string>> = {
   HUB_REQUEST_INVALID: '手机与电脑的连接协议不匹配，请更新澜跃 APP 后重新配对。原有记录仍保存在本机。',
   HUB_REDIRECT_REJECTED: '电脑连接地址发生跳转，请从电脑重新获取配对地址。原有记录仍保存在本机。',
-  HUB_RESPONSE_INVALID: '电脑返回的连接信息无法识别，请确认使用新版澜跃电脑客户端。原有记录仍保存在本机。',
+  HUB_RESPONSE_INVALID: UNREADABLE,
   HUB_RESPONSE_TOO_LARGE: '电脑返回的资料过大，请在电脑核对名单后重试。原有记录仍保存在本机。',
 }
 
@@ -59,6 +61,11 @@ export function clientError(error: unknown): HubError | undefined {
   const code = codeOf(error)
   const message = code && Object.hasOwn(CLIENT_CODES, code) ? CLIENT_CODES[code] : undefined
   return message && code ? new HubError(message, { code }) : undefined
+}
+
+/** The error of a reply that is no JSON, such as the sign-in page of a school's Wi-Fi. */
+export function unreadableReply(): HubError {
+  return new HubError(UNREADABLE)
 }
 
 function codeOf(value: unknown): string | undefined {

@@ -1,9 +1,10 @@
 import type { HttpPlugin } from '../../../../kit/env/app-shell.ts'
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError, UNREACHABLE } from '../hub-error.ts'
-import type { HubServices, Requests } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { PairCandidate } from '../records.ts'
-import { appReplyError, browserReplyError, clientError } from './reply-errors.ts'
+import { appReplyError, browserReplyError, clientError, unreadableReply } from './reply-errors.ts'
+import type { Requests } from './services.ts'
 
 const CONNECT_MS = 6000
 const READ_MS = 45_000
@@ -17,17 +18,29 @@ export function createRequests(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: D
     return new HubError(UNREACHABLE, { unreachable: true })
   }
 
+  let absences = 0
+  hub.bus.on('scopeChanged', ({ reason }) => {
+    if (reason === 'masked') absences += 1
+  })
+
+  /** A proof counts only while the teacher stays: during any wait, another device may have taken the address. */
+  const prove = async (computer: PairCandidate, stillTheSame: () => Promise<void>): Promise<boolean> => {
+    await stillTheSame()
+    const before = absences
+    // Without a witness the caller has had its own proof, which holds as long as nobody has left.
+    const doubted = absences > 0 ? computer.computerIdentity : undefined
+    const identity = hub.witnesses.loaded(computer)?.computerIdentity ?? doubted
+    const proven =
+      !identity || (await hub.hello.probe(computer.origin, identity, hub.discovery.probeTimeoutMs))
+    await stillTheSame()
+    return absences === before ? proven : prove(computer, stillTheSame)
+  }
+
   return {
     async throughApp({ computer, path, options, headers, stillTheSame }) {
       const http = hub.surroundings.isNative() ? env.app()?.plugins.PeHttp : undefined
       if (!http) throw new HubError('当前环境不支持 APP 内连接，请使用电脑提供的手机网页地址')
-      await stillTheSame()
-      const witness = hub.witnesses.loaded(computer)
-      const proven =
-        !witness ||
-        (await hub.hello.probe(computer.origin, witness.computerIdentity, hub.discovery.probeTimeoutMs))
-      await stillTheSame()
-      if (!proven) {
+      if (!(await prove(computer, stillTheSame))) {
         hub.connection.set('offline')
         throw unreachable(computer)
       }
@@ -50,9 +63,7 @@ export function createRequests(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: D
         throw clientError(error) ?? unreachable(computer)
       }
       await stillTheSame()
-      const error = appReplyError(reply.status, tolerantJson(reply.data))
-      if (error) throw error
-      return typeof reply.data === 'string' ? JSON.parse(reply.data) : reply.data
+      return goodReply(reply.status, reply.data, appReplyError)
     },
 
     async ownOrigin(path, { method = 'GET', headers, body, onLeaving }) {
@@ -68,12 +79,10 @@ export function createRequests(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: D
           ...(body !== undefined && { body }),
         })
         silent()
-        const text = await reply.text()
-        const error = browserReplyError(reply.status, tolerantJson(text))
-        if (error) throw error
-        return JSON.parse(text) as unknown
+        return goodReply(reply.status, await reply.text(), browserReplyError)
       } catch (error) {
-        if (!abort.signal.aborted) throw error
+        // A browser reports a broken network as a TypeError, in its own English words.
+        if (!abort.signal.aborted) throw error instanceof TypeError ? new HubError(UNREACHABLE) : error
         throw new HubError('连接超时：请确认手机连的是与电脑相同的 WiFi，然后下拉刷新重试')
       } finally {
         silent()
@@ -81,6 +90,14 @@ export function createRequests(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: D
       }
     },
   }
+}
+
+function goodReply(status: number, body: unknown, errorOf: typeof appReplyError): unknown {
+  const value = tolerantJson(body)
+  const error = errorOf(status, value)
+  if (error) throw error
+  if (value === undefined) throw unreadableReply()
+  return value
 }
 
 function tolerantJson(body: unknown): unknown {

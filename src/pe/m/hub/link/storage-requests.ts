@@ -1,7 +1,8 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
-import type { AccountRevision, HubServices, StorageBindingReply } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { Payload } from '../records.ts'
+import type { AccountRevision, StorageBindingReply } from './services.ts'
 
 const REPLY_MS = 8000
 

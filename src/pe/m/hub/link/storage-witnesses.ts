@@ -1,8 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type { AccountRevision, HubServices, StorageWitnesses } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { PairCandidate, StorageWitness } from '../records.ts'
 import { sameComputer } from './computer-identity.ts'
+import type { AccountRevision, StorageWitnesses } from './services.ts'
 import { askProtectedStorage, bindingError } from './storage-requests.ts'
 import { validWitness } from './storage-witness.ts'
 

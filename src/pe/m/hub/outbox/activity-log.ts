@@ -1,6 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { ActivityLog, HubServices } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { LogEntry } from '../records.ts'
+import type { ActivityLog } from './services.ts'
 
 const KEY = 'pe-m-log'
 const MOST_ENTRIES = 200

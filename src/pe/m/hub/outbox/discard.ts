@@ -1,6 +1,7 @@
 import { HubError } from '../hub-error.ts'
-import type { HubServices, LockGuard } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
+import type { LockGuard } from './queue-locks.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
 
 const TAKEN = '这条电脑已经收到或已入账，不能删除；需要更正请用改分'

@@ -1,9 +1,10 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { pauses } from '../../../../kit/in-steps.ts'
 import { errorFlags, errorText } from '../hub-error.ts'
-import type { Flush, HubServices } from '../hub-services.ts'
-import { pauses } from '../in-steps.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { PairOperation, QueueItem } from '../records.ts'
 import { orderForSending, type SendOrder } from './send-order.ts'
+import type { Flush } from './services.ts'
 
 const MOST_RECORDS = 100
 /** Photos make large records: a post beyond this would hold up the others. */
@@ -43,6 +44,8 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
       receiptOf: hub.receipts.peek,
       pending: hub.transfers.pending,
       cancelled: (qid) => hub.changes.cancelledClassscore(qid) !== null,
+      forgotten: (qid) =>
+        !hub.outbox.isStored(qid) && !hub.outbox.find(qid) && hub.receipts.get(qid) === null,
     })
   }
 

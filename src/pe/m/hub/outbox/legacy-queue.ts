@@ -1,5 +1,14 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { LegacyQueue } from '../hub-services.ts'
+import type { QueueItem } from '../records.ts'
+
+/** The one list of earlier versions: read and trimmed, never added to. */
+export interface LegacyQueue {
+  text(): string | null
+  read(): QueueItem[]
+  write(items: readonly QueueItem[]): void
+  remove(qids: readonly string[]): void
+  textOf(qid: string): string | null
+}
 
 const KEY = 'pe-m-queue'
 

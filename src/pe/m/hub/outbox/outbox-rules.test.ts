@@ -71,6 +71,7 @@ function order(items: QueueItem[], receipts: Partial<BusinessReceipt>[] = []) {
         : null,
     pending: ({ qid }) => !receipts.some((one) => one.qid === qid),
     cancelled: () => false,
+    forgotten: () => false,
   })
   return [send.map(({ qid }) => qid).join(' '), notice]
 }
@@ -96,8 +97,18 @@ test('a refused void holds nobody, a broken order holds everybody', () => {
   const voided = item(1, 'fitness', { batch_id: 'b', void_marks: [{ student_uid: 'ann' }] })
   expect(order([voided, run(2, 'ann')])).toEqual(['q-1', undefined])
   expect(order([voided, run(2, 'ann')], [{ qid: 'q-1', state: 'failed' }])).toEqual(['q-2', undefined])
-  expect(order([run(2, 'ann'), run(2, 'bo')])).toEqual(['', ORDER_BROKEN])
+  expect(order([run(0, 'ann'), run(2, 'bo')])).toEqual(['', ORDER_BROKEN])
   expect(order([run(1, 'ann'), item(undefined, 'fitness', {})])).toEqual(['q-old', undefined])
+})
+
+test('records in the same place go by their time, then by their number', () => {
+  const tied = (qid: string, second: number, student: string) => ({
+    ...run(2, student),
+    qid,
+    at: `2026-09-07T00:00:0${second}.000Z`,
+  })
+  const records = [tied('q-a', 2, 'ann'), tied('q-d', 1, 'ann'), tied('q-c', 1, 'bo'), tied('q-b', 3, 'cy')]
+  expect(order(records)).toEqual(['q-c q-d q-b', undefined])
 })
 
 test('a correction waits until the score that it corrects is booked', () => {

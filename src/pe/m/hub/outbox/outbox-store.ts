@@ -1,15 +1,17 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { rememberWhile } from '../../../../kit/remember-last.ts'
+import { WEB_SCOPE } from '../account/owner-scope.ts'
 import { HubError } from '../hub-error.ts'
-import type { HubServices, LockGuard, OutboxStore } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { sameComputer, validIdentity } from '../link/computer-identity.ts'
-import { WEB_SCOPE } from '../owner-scope.ts'
-import type { PairOperation, QueueItem } from '../records.ts'
-import { rememberWhile } from '../remember-last.ts'
+import { isMembers, type PairOperation, type QueueItem } from '../records.ts'
 import { createLegacyQueue } from './legacy-queue.ts'
 import { createPostingNotes } from './posting-notes.ts'
+import type { LockGuard } from './queue-locks.ts'
 import { nextQueueOrder } from './queue-order.ts'
 import { RECEIPT_STATES } from './receipt-rules.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
+import type { OutboxStore } from './services.ts'
 import { createStoredTexts } from './stored-texts.ts'
 
 export const ITEM_PREFIX = 'pe-m-queue-item:'
@@ -56,7 +58,7 @@ export function createOutboxStore(
     () => {
       const scope = account()
       if (!scope) return []
-      const old = legacy.read()
+      const old = legacy.read().filter(({ data }) => isMembers(data))
       const seen = new Set(old.map(({ qid }) => qid))
       const single = [...texts.ids()].sort().flatMap((key) => {
         const item = items.get(key)
@@ -96,12 +98,12 @@ export function createOutboxStore(
   const findEarlier = async (item: QueueItem, operation: PairOperation | undefined) => {
     const { qid, type, destination, requestDigest } = item
     const storedText = texts.readNow(qid)
-    const stored: unknown = storedText === null ? null : JSON.parse(storedText)
+    const stored = storedText === null ? undefined : readItem(qid, storedText)
     const receipt = hub.receipts.get(qid)
     if (receipt && hub.surroundings.insideApp() && !hub.receipts.sourceCurrent(receipt, destination)) {
       throw new HubError('原批次回执缺少当前原电脑设备绑定，原件仍保留')
     }
-    const unreadable = storedText !== null && (typeof stored !== 'object' || stored === null)
+    const unreadable = storedText !== null && !stored
     if (unreadable || (!receipt && hub.receipts.isStored(qid))) {
       throw new HubError('原批次本机原件无法核对，停止覆盖')
     }
@@ -114,9 +116,9 @@ export function createOutboxStore(
       throw new HubError('原批次回执与当前内容或原电脑不一致，原件仍保留')
     }
     if (stored) {
-      const digest = await store.digestOf(stored as QueueItem)
+      const digest = await store.digestOf(stored)
       if (operation) await hub.epochs.confirm(operation)
-      if (digest !== requestDigest || digest !== (stored as QueueItem).requestDigest) {
+      if (digest !== requestDigest || digest !== stored.requestDigest) {
         throw new HubError(DIFFERS)
       }
     }
@@ -124,17 +126,22 @@ export function createOutboxStore(
     if (receipt && !receipt.awaitingLocalAck) {
       return { alreadyReceived: true, qid, state: receipt.state } as const
     }
-    return stored as QueueItem | null
+    return stored
   }
 
   const isStored = (qid: string) => texts.readNow(qid) !== null
   const isHere = (qid: string) => isStored(qid) || legacy.textOf(qid) !== null
   const posting = createPostingNotes(env, hub, (qid) => isHere(qid) && hub.receipts.peek(qid) === null)
+  /** Where there was no room to note it, this page still knows what the computer took: so the phone can empty. */
+  const taken = new Set<string>()
 
   const store: OutboxStore = {
     beginPost(qids) {
       if (!qids.every(isHere)) throw new HubError(TAKEN_BACK)
       posting.begin(qids)
+    },
+    endPost(qids) {
+      for (const qid of qids) taken.add(qid)
     },
     posted: posting.state,
     newId: () => `q-${env.clock.now().toString(36)}-${randomText(env, 8)}`,
@@ -176,8 +183,7 @@ export function createOutboxStore(
           for (const { item, receipt } of confirmed) {
             if (!(await sourceCurrent(item, operation))) continue
             guard()
-            swapForReceipt(item, () => hub.receipts.write(receipt))
-            gone.push(item)
+            if (swapForReceipt(item, () => hub.receipts.write(receipt))) gone.push(item)
           }
         } finally {
           hub.bus.send('settled', { items: gone })
@@ -204,6 +210,7 @@ export function createOutboxStore(
         if (!fits) return false
         if (!receipt.awaitingLocalAck) return RECEIPT_STATES.includes(receipt.state)
       }
+      if (!receipt && taken.has(item.qid)) return true
       // Points batches of earlier versions prove themselves by a serial number of their own.
       const sid = item.data['sid']
       return (
@@ -226,7 +233,7 @@ export function createOutboxStore(
     },
   }
 
-  /** One step without a pause: on a full phone the record makes room for its own receipt, or comes back. */
+  /** One step without a pause: on a full phone the record makes room for its own receipt, or comes back (false). */
   const swapForReceipt = (item: QueueItem, write: LockGuard) => {
     try {
       write()
@@ -235,23 +242,25 @@ export function createOutboxStore(
       texts.remove(item.qid)
       try {
         write()
-      } catch (error) {
+      } catch {
+        // A longer record behind it may free enough for both.
         if (text !== null) texts.set(item.qid, text)
-        throw error
+        return false
       }
     }
     texts.remove(item.qid)
     legacy.remove([item.qid])
+    return true
   }
 
   return store
 }
 
+/** Nothing for a spoilt entry: it stays in the storage, and holds up no other. */
 function readItem(qid: string, text: string): QueueItem | undefined {
   try {
-    const value: unknown = JSON.parse(text)
-    if (typeof value !== 'object' || value === null) return undefined
-    const item = value as QueueItem
+    const item = JSON.parse(text) as QueueItem | null
+    if (!item || !isMembers(item.data)) return undefined
     return item.qid ? item : { ...item, qid }
   } catch {
     return undefined

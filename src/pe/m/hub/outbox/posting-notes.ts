@@ -1,5 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { HubServices, OutboxStore } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
+import type { OutboxStore } from './services.ts'
 
 /** Records whose post has begun and whose outcome is not known yet, each with the time. */
 export const POSTING_KEY = 'pe-m-queue-posting.v1'

@@ -1,6 +1,16 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
-import type { LockGuard, QueueLocks } from '../hub-services.ts'
+import type { StorageRoom } from './storage-room.ts'
+
+/** Called right before a write: throws when the lock was lost meanwhile. */
+export type LockGuard = () => void
+
+export interface QueueLocks {
+  /** Runs the work under the queue write lock. Strict: never without it. */
+  write<T>(work: (guard: LockGuard) => T | Promise<T>, strict?: boolean): Promise<T>
+  /** Runs the work unless another page is flushing; then resolves to undefined. */
+  flush<T>(work: (guard: LockGuard) => Promise<T>): Promise<T | undefined>
+}
 
 const WRITE = { name: 'pe-m-queue-write', lease: 'pe-m-queue-write-lock', ttl: 1200 }
 const FLUSH = { name: 'pe-m-queue-flush', lease: 'pe-m-queue-flush-lock', ttl: 15_000 }
@@ -21,9 +31,14 @@ type World = Pick<Env, 'local' | 'locks' | 'clock' | 'random'>
 type Kind = typeof WRITE
 
 /** One page at a time changes the outbox, and one at a time sends it: by the platform's locks, or by stored leases. */
-export function createQueueLocks(env: World, newOwner: () => string): QueueLocks {
-  const writeLease = createLeaseLine(env, WRITE, newOwner)
-  const flushLease = createLeaseLine(env, FLUSH, newOwner)
+export function createQueueLocks(env: World, room: StorageRoom, newOwner: () => string): QueueLocks {
+  // A full phone must find room for a lease: the work that frees the storage waits behind it.
+  const set = (key: string, text: string) => room.writeWithReserve(() => env.local.set(key, text))
+  // The reserve comes back with the lease's room, before a draft can take it.
+  const remove = (key: string) => room.writeWithReserve(() => env.local.remove(key))
+  const leasing = { ...env, local: { ...env.local, set, remove } }
+  const writeLease = createLeaseLine(leasing, WRITE, newOwner)
+  const flushLease = createLeaseLine(leasing, FLUSH, newOwner)
   const free: LockGuard = () => undefined
   return {
     write: (work, strict = false) =>
@@ -85,15 +100,16 @@ function createLeaseLine(env: World, kind: Kind, newOwner: () => string) {
   const serve = async () => {
     while (line.length > 0) {
       const lease = await takeLease(env, kind, newOwner())
-      const began = env.clock.now()
+      const began = env.clock.monotonic()
       do {
         const next = line.shift()
         if (!next) break
         if (!lease && next.strict) next.refuse()
         else await next.run(lease?.guard ?? (() => undefined))
-      } while (lease && env.clock.now() - began < TURN_MS)
+      } while (lease && env.clock.monotonic() - began < TURN_MS)
       lease?.release()
-      if (line.length > 0) await wait(env, STAND_BACK_MS)
+      // Also with nobody in the line: a busy page's next caller comes sooner than another page looks again.
+      await wait(env, STAND_BACK_MS)
     }
   }
   const serveAll = async () => {
@@ -175,11 +191,16 @@ function holds({ until }: Lease, now: number, ttl: number): boolean {
   return until > now && until <= now + 2 * ttl
 }
 
+/** An unreadable lease is nobody's. */
 function readLease({ local }: Pick<Env, 'local'>, key: string): Lease | undefined {
   const text = local.get(key)
   if (!text) return undefined
-  const { owner, until } = JSON.parse(text) as Partial<Lease>
-  return typeof owner === 'string' && typeof until === 'number' ? { owner, until } : undefined
+  try {
+    const { owner, until } = JSON.parse(text) as Partial<Lease>
+    return typeof owner === 'string' && typeof until === 'number' ? { owner, until } : undefined
+  } catch {
+    return undefined
+  }
 }
 
 function wait({ clock }: Pick<Env, 'clock'>, ms: number): Promise<void> {

@@ -18,12 +18,9 @@ export function nextQueueOrder(
 ): number {
   if (ownerScope !== hub.scope.stored()) throw new HubError('教师账号或学校已切换，本次未入队')
   const key = `${KEY}:${ownerScope}`
-  const stored = env.local.get(key)
-  const counter = stored === null ? 0 : Number(stored)
-  if (stored !== null && (String(counter) !== stored || !Number.isSafeInteger(counter) || counter < 0)) {
-    throw new HubError('本机队列顺序无法核验，原件已保留，请检查本机存储')
-  }
-  let last = counter
+  const counter = Number(env.local.get(key))
+  // A spoilt counter is made anew: a place only has to lie behind the records that are still here.
+  let last = isOrder(counter) ? counter : 0
   for (const { queueOrder } of queue) {
     if (queueOrder === undefined) continue
     if (!isOrder(queueOrder)) throw new HubError('本机原件顺序无法核验，原件已保留')

@@ -1,6 +1,6 @@
 import { errorText, HubError } from '../hub-error.ts'
-import type { Submission } from '../hub-services.ts'
 import type { Payload, SubmitMeta, SubmitResult } from '../records.ts'
+import type { Submission } from './services.ts'
 
 const SCORE_TYPES: readonly string[] = ['final', 'fitness', 'entrance']
 const RAW_DAMAGED = '原始成绩类型异常，本次未进入待传队列；请核对手机草稿后重试'

@@ -1,12 +1,13 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { inGroups, pauses } from '../../../../kit/in-steps.ts'
+import { rememberWhile } from '../../../../kit/remember-last.ts'
 import { admitTeacher } from '../account/confirm-teacher.ts'
 import { HubError } from '../hub-error.ts'
-import type { HubServices, ReceiptRefresh } from '../hub-services.ts'
-import { inGroups, pauses } from '../in-steps.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { BusinessReceipt, PairOperation, QueueItem, ReceiptRow } from '../records.ts'
-import { rememberWhile } from '../remember-last.ts'
 import { classscoreBusinessId, RULED_ALWAYS, RULED_IN_APP, validBusinessId } from './business-ids.ts'
-import { isProven, RECEIPT_STATES } from './receipt-rules.ts'
+import { isProven, RECEIPT_STATES, withPlainReason } from './receipt-rules.ts'
+import type { ReceiptRefresh } from './services.ts'
 
 const AT_ONCE = 100
 /** So many leave the phone under one lock, for which a tap may be waiting. */
@@ -62,14 +63,17 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     operation: PairOperation,
   ): Promise<Answer> => {
     const asked = new Set(qids)
-    const rows = asked.size > 0 ? ((await askReceipts(hub, qids)) ?? []) : []
+    // Noted before asking: a post that ends meanwhile may have come after the question.
+    const before = qids.map(hub.receipts.peek)
+    const rows = asked.size > 0 ? await askReceipts(hub, qids) : undefined
     await hub.epochs.confirm(operation)
     if (hub.connection.destination() !== destination) throw new HubError('账号、学校或电脑连接已切换')
+    if (rows) sendMissingAgain(before, rows, destination)
 
     const good: ReceiptRow[] = []
     const news = new Map<ReceiptRow, Known>()
     const refused = new Map<string, string>()
-    for (const row of rows) {
+    for (const row of rows ?? []) {
       if (!asked.has(row.qid)) continue
       if (isKnown(row, operation.scope, destination)) {
         good.push(row)
@@ -85,6 +89,21 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     const accepted = good.filter(({ qid }) => !refused.has(qid))
     await takeIn(accepted, news, destination, operation)
     return { accepted, refused }
+  }
+
+  /** Whoever said that it had received these, the computer does not have them. */
+  const sendMissingAgain = (
+    receipts: readonly (BusinessReceipt | null)[],
+    rows: readonly ReceiptRow[],
+    destination: string,
+  ) => {
+    const there = new Set(rows.map(({ qid }) => qid))
+    for (const receipt of receipts) {
+      if (receipt?.state !== 'hub_received' || there.has(receipt.qid)) continue
+      if (!hub.outbox.find(receipt.qid) || !hub.receipts.sourceCurrent(receipt, destination)) continue
+      hub.receipts.withdraw(receipt.qid)
+      hub.outbox.announce('queue', hub.outbox.waitingCount())
+    }
   }
 
   /** Says why a row can't be believed; nothing when it can. */
@@ -239,5 +258,5 @@ async function askReceipts(
   const reply = await hub.transport.fetchJSON(`/__pe/hub/receipts?qid=${query}`, { headers })
   const rows = (reply as { receipts?: unknown } | null)?.receipts
   const isRow = (row: unknown): row is ReceiptRow => typeof row === 'object' && row !== null && 'qid' in row
-  return Array.isArray(rows) ? rows.filter(isRow) : undefined
+  return Array.isArray(rows) ? rows.filter(isRow).map(withPlainReason) : undefined
 }

@@ -1,10 +1,12 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { inSteps } from '../../../../kit/in-steps.ts'
+import { rememberWhile } from '../../../../kit/remember-last.ts'
 import { HubError } from '../hub-error.ts'
-import type { HubServices, ReceiptStore } from '../hub-services.ts'
-import { inSteps } from '../in-steps.ts'
+import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import type { BusinessReceipt, Payload, QueueItem, ReceiptRow, RecordContext } from '../records.ts'
-import { rememberWhile } from '../remember-last.ts'
+import { withPlainReason } from './receipt-rules.ts'
+import type { ReceiptStore } from './services.ts'
 import { createStoredTexts } from './stored-texts.ts'
 
 export const RECEIPT_PREFIX = 'pe-m-business-receipt:'
@@ -130,7 +132,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       const ownContext = item?.type === row.type && item.destination === destination
       const unproven = item && row.state === 'failed' && !hub.outbox.acknowledged(item, row, destination)
       return {
-        ...without(row, ['recordContext', 'awaitingLocalAck']),
+        ...without(withPlainReason(row), ['recordContext', 'awaitingLocalAck']),
         ...(unproven && { awaitingLocalAck: true }),
         ownerScope: scope,
         destination,
@@ -150,6 +152,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       const receipt = store.prepare(row, scope, destination)
       if (receipt) store.write(receipt)
     },
+    withdraw: texts.remove,
 
     sourceCurrent(receipt, destination) {
       if (receipt.ownerScope !== hub.scope.stored() || receipt.destination !== destination) return false

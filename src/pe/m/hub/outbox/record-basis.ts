@@ -1,7 +1,8 @@
-import type { HubServices, KnownClasses, RecordBasis, RecordContexts } from '../hub-services.ts'
+import { scopeText } from '../account/owner-scope.ts'
+import type { HubServices } from '../hub-services.ts'
 import { identityKey } from '../link/computer-identity.ts'
-import { scopeText } from '../owner-scope.ts'
 import type { HubConfig } from '../records.ts'
+import type { KnownClasses, RecordBasis, RecordContexts } from './services.ts'
 
 const ID = /^[A-Za-z0-9_-]{1,128}$/
 

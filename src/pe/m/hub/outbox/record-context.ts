@@ -1,8 +1,9 @@
-import type { HubServices, RecordBasis, RecordContexts } from '../hub-services.ts'
-import { scopeText } from '../owner-scope.ts'
+import { scopeText } from '../account/owner-scope.ts'
+import type { HubServices } from '../hub-services.ts'
 import type { ItemDetails, OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
 import { RECORD_NUMBER } from './receipt-store.ts'
 import { createRecordBasis, onlyOne } from './record-basis.ts'
+import type { RecordBasis, RecordContexts } from './services.ts'
 
 const CLASS_TYPES: readonly string[] = ['fitness', 'final', 'entrance', 'classscore', 'rollcall']
 const OWNER = /^\["[\w-]{1,128}","[\w-]{1,128}"\]$/

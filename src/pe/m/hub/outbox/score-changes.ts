@@ -1,5 +1,6 @@
-import type { HubServices, ScoreChanges } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { isProven } from './receipt-rules.ts'
+import type { ScoreChanges } from './services.ts'
 
 /** Which class-test records the teacher gave up, as the computer has confirmed it. */
 export function createScoreChanges(hub: Pick<HubServices, 'connection' | 'receipts'>): ScoreChanges {

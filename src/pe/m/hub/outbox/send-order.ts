@@ -12,6 +12,8 @@ export interface SendFacts {
   pending(item: QueueItem): boolean
   /** A committed cancellation names this record. */
   cancelled(qid: string): boolean
+  /** Nothing is left of this record, not even a receipt: a full phone gives up only those of booked ones. */
+  forgotten(qid: string): boolean
 }
 
 export interface SendOrder {
@@ -30,15 +32,13 @@ export const EARLIER_REFUSED = '该成绩的较早原件在电脑入账失败，
  */
 export function orderForSending(items: readonly QueueItem[], facts: SendFacts): SendOrder {
   const orders = items.flatMap(({ queueOrder }) => (queueOrder === undefined ? [] : [queueOrder]))
-  if (!orders.every(isOrder) || new Set(orders).size < orders.length)
-    return { send: [], notice: ORDER_BROKEN }
+  if (!orders.every(isOrder)) return { send: [], notice: ORDER_BROKEN }
 
   const earlier = createEarlier()
   const send: QueueItem[] = []
   let notice: string | undefined
   const present = new Set(items.filter(({ type }) => type === 'classscore').map(({ qid }) => qid))
-  const inOrder = [...items].sort((one, other) => (one.queueOrder ?? 0) - (other.queueOrder ?? 0))
-  for (const item of inOrder) {
+  for (const item of [...items].sort(bySendOrder)) {
     const targets = scoreTargets(item)
     if (facts.pending(item)) {
       // Records of earlier versions have no place in the order: nothing holds them.
@@ -53,6 +53,16 @@ export function orderForSending(items: readonly QueueItem[], facts: SendFacts): 
     earlier.add(item, targets)
   }
   return notice ? { send, notice } : { send }
+}
+
+/**
+ * Two tabs can take the same place: a browser hands the lock on before it shows the other's writes. Records of
+ * earlier versions have no place, and stay as they were read.
+ */
+function bySendOrder(one: QueueItem, other: QueueItem): number {
+  const byPlace = (one.queueOrder ?? 0) - (other.queueOrder ?? 0)
+  if (byPlace !== 0 || one.queueOrder === undefined) return byPlace
+  return Date.parse(one.at) - Date.parse(other.at) || (one.qid < other.qid ? -1 : 1)
 }
 
 /** The records seen so far, found by the scores that they write. */
@@ -94,9 +104,8 @@ function blocks(before: QueueItem, item: QueueItem, facts: SendFacts): boolean {
   if (facts.cancelled(before.qid) || confirmsClassscore(before, receipt, item, facts)) return false
   const cancels = before.data['cancel_correction'] as { qid?: unknown } | undefined
   if (failed && cancels) {
-    const qid = String(cancels.qid)
-    const correction = { ...before, qid, data: { correction: {} } }
-    if (confirmsClassscore(correction, facts.receiptOf(qid), item, facts)) return false
+    const correction = { ...before, qid: String(cancels.qid), data: { correction: {} } }
+    if (isBooked(correction, item, facts)) return false
   }
   const gaveUp = item.data['cancel_correction'] as { qid?: unknown } | undefined
   return !(failed && gaveUp?.qid === before.qid && receipt.destination === item.destination)
@@ -107,8 +116,13 @@ function waitsForOriginal(item: QueueItem, present: ReadonlySet<string>, facts: 
   const change = item.type === 'classscore' ? changeOf(item.data) : undefined
   if (!change) return false
   const qid = String(change['target_qid'])
-  if (present.has(qid)) return false
-  return !confirmsClassscore({ ...item, qid, data: {} }, facts.receiptOf(qid), item, facts)
+  return !present.has(qid) && !isBooked({ ...item, qid, data: {} }, item, facts)
+}
+
+function isBooked(record: QueueItem, candidate: QueueItem, facts: SendFacts): boolean {
+  return (
+    confirmsClassscore(record, facts.receiptOf(record.qid), candidate, facts) || facts.forgotten(record.qid)
+  )
 }
 
 /** Whether the receipt shows that the computer has booked this class-test record, for this teacher and computer. */

@@ -33,7 +33,7 @@ test('a record that the computer does not take holds no other back; one that tak
   const { hub } = await world.pair()
   const answer = computer.answer
   let bad = '坏'
-  computer.answer = (call) =>
+  computer.answer = async (call) =>
     call.method === 'POST' && JSON.stringify(call.data).includes(bad)
       ? { status: 500, data: {} }
       : answer(call)
@@ -62,7 +62,7 @@ test('a refusal that comes before the computer has acknowledged the record count
   const repair = trouble(world, { reply: 'failed' })
   const { qid = '' } = await run(hub.submission.submit('class_note', note('早到的拒收')))
   repair()
-  computer.inbox.refuse(qid, '没有这个班')
+  await computer.inbox.refuse(qid, '没有这个班')
   await run(hub.refresh.refreshKnown())
   expect([hub.receipts.get(qid)?.awaitingLocalAck, hub.outbox.waitingCount()]).toEqual([true, 1])
   expect(await run(hub.flush.flushQueue())).toBe(1)
@@ -86,7 +86,7 @@ test('a class test is deleted only while the computer cannot have it', async () 
   await expect(run(discardClassscore(hub, arrived))).rejects.toThrow('已经收到')
   await run(hub.flush.flushQueue())
   await expect(run(discardClassscore(hub, arrived))).rejects.toThrow('已经收到')
-  computer.inbox.refuse(arrived, '分数不对')
+  await computer.inbox.refuse(arrived, '分数不对')
   await run(hub.refresh.refreshKnown())
   expect(await run(discardClassscore(hub, arrived))).toBe(true)
 
@@ -143,16 +143,16 @@ test('a refused class test goes again under its number; a refused correction is 
   computer.books = false
   const first = await send(ropes, 'q-first000')
   await expect(run(retryClassscore(hub, first))).rejects.toThrow('还没有电脑明确失败的确认')
-  computer.inbox.refuse(first, '先核对')
+  await computer.inbox.refuse(first, '先核对')
   expect(await run(retryClassscore(hub, first))).toMatchObject({ ok: true })
   expect(computer.inbox.records()).toMatchObject([{ qid: first, posts: 2 }])
-  computer.inbox.accept(first)
+  await computer.inbox.accept(first)
   await run(hub.refresh.refreshKnown())
 
   const change = { target_qid: first, student_uid: 'stu-50301', base_raw: 120, base_revision: 0, raw: 125 }
   const { scores: _, ...test } = ropes
   const correction = await send({ ...test, submission_id: 'q-fix00000', correction: change }, 'q-fix00000')
-  computer.inbox.refuse(correction, '基准已变化')
+  await computer.inbox.refuse(correction, '基准已变化')
   const options = { qid: 'q-cancel00', at: '2026-09-07T00:20:00.000Z', binding: hub.submission.binding() }
   const givenUp = {
     ...test,
@@ -163,7 +163,7 @@ test('a refused class test goes again under its number; a refused correction is 
   await expect(run(cancelClassscore(hub, correction, altered, options))).rejects.toThrow('不一致')
   await run(cancelClassscore(hub, correction, givenUp, options))
   await run(hub.flush.flushQueue())
-  computer.inbox.accept(options.qid)
+  await computer.inbox.accept(options.qid)
   await run(hub.refresh.refreshKnown())
   expect(hub.changes.cancelledClassscore(correction)?.qid).toBe(options.qid)
 })

@@ -1,5 +1,11 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { StorageRoom } from '../hub-services.ts'
+
+export interface StorageRoom {
+  /** Writes; on a full phone drops what nobody needs any more and tries once more. The reserve stays whole. */
+  write(set: () => void): void
+  /** The same for what helps records to leave the phone: it may use the reserve as well. */
+  writeWithReserve(set: () => void): void
+}
 
 /** Text that is kept only to be given up: without it a full phone could not even note that a record has arrived. */
 export const RESERVE_KEY = 'pe-m-storage-reserve'

@@ -1,10 +1,11 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { admitTeacher } from '../account/confirm-teacher.ts'
 import { errorFlags, errorText, HubError, type HubErrorFlags } from '../hub-error.ts'
-import type { HubServices, Submission } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { hasCapability } from '../link/capabilities.ts'
 import type { PairOperation, Payload, QueueItem, SubmitMeta, SubmitResult } from '../records.ts'
 import { readResubmission } from './resubmission.ts'
+import type { Submission } from './services.ts'
 
 const PHONE_ONLY_TYPES: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance', 'queueview']
 
@@ -211,15 +212,18 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     }),
 
     async post(items) {
+      const qids = items.map(({ qid }) => qid)
       const body = JSON.stringify({ items })
       const headers = hub.transport.authHeaders()
       // After a lost reply nobody else knows that the computer may have them.
-      const onLeaving = () => hub.outbox.beginPost(items.map(({ qid }) => qid))
+      const onLeaving = () => hub.outbox.beginPost(qids)
       const request = { method: 'POST', headers, body, onLeaving } as const
       const reply = await hub.transport.fetchJSON('/__pe/hub/inbox', request)
       const { ok, error } = (reply ?? {}) as { ok?: unknown; error?: unknown }
-      if (ok === true) return reply as SubmitResult
-      throw new HubError(typeof error === 'string' && error ? error : '提交失败', { refused: true })
+      if (ok !== true)
+        throw new HubError(typeof error === 'string' && error ? error : '提交失败', { refused: true })
+      hub.outbox.endPost(qids)
+      return reply as SubmitResult
     },
 
     async requireEntranceSnapshotSupport(items, scope) {

@@ -1,12 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type {
-  AccountRevision,
-  Check,
-  HubServices,
-  StorageBindingReply,
-  WitnessProposal,
-} from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
+import type { AccountRevision, Check, StorageBindingReply, WitnessProposal } from '../link/services.ts'
 import { askProtectedStorage, bindingError } from '../link/storage-requests.ts'
 import { validWitness } from '../link/storage-witness.ts'
 import type { PairCandidate, PairedComputer, StorageWitness } from '../records.ts'

@@ -32,10 +32,10 @@ test('what the computer has booked or repaired meanwhile does not stand in the w
     Promise.all(['记下', '先拒后收'].map((text) => hub.submission.submit('class_note', note(text)))),
   ).then((replies) => replies.map(({ qid }) => qid))
   await run(hub.flush.flushQueue())
-  computer.inbox.refuse(repaired, '没有这个班')
+  await computer.inbox.refuse(repaired, '没有这个班')
   await run(hub.refresh.refreshKnown())
-  computer.inbox.accept(booked)
-  computer.inbox.accept(repaired)
+  await computer.inbox.accept(booked)
+  await computer.inbox.accept(repaired)
   computer.device.renewToken()
   const later = open('https://localhost/pe/m/connection.html').hub
   await run(later.account.verifyNativeAccount())

@@ -1,13 +1,16 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { readHubConfig } from '../config/hub-config.ts'
 import { HubError } from '../hub-error.ts'
-import type { Check, HubServices, Pairing } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { identityKey } from '../link/computer-identity.ts'
 import { pairingAddress, parseComputerAddress } from '../link/pair-address.ts'
 import { PAIR_KEY } from '../link/pair-record.ts'
+import type { Check } from '../link/services.ts'
 import { bindingError } from '../link/storage-requests.ts'
 import type { HubConfig, PairCandidate, PairedComputer } from '../records.ts'
 import { verifyLiveComputer } from './admission.ts'
 import { type PreparedBinding, prepareBinding } from './prepare-binding.ts'
+import type { Pairing } from './services.ts'
 import { isPairKey } from './stored-work.ts'
 
 const CONNECTION_PATH = /\/m\/connection\.html$/
@@ -28,6 +31,7 @@ type Deps = Pick<
   | 'connection'
   | 'config'
   | 'locks'
+  | 'room'
   | 'outbox'
   | 'receipts'
   | 'pill'
@@ -40,7 +44,8 @@ export function createPairing(env: Pick<Env, 'local' | 'page' | 'clock'>, hub: D
     const { origin, token, computerIdentity } = computer
     const text = JSON.stringify({ origin, token, computerIdentity, storageBinding: triple })
     const key = hub.scope.ownedKey(PAIR_KEY)
-    env.local.set(key, text)
+    // A full phone empties only through its computer, whose new address may be longer.
+    hub.room.writeWithReserve(() => env.local.set(key, text))
     if (env.local.get(key) !== text) throw new HubError(failure)
     return text
   }
@@ -76,8 +81,8 @@ export function createPairing(env: Pick<Env, 'local' | 'page' | 'clock'>, hub: D
     const headers = { 'X-PE-Owner-Ticket': owner.ticket }
     const reply = await hub.transport.computerRequest(candidate, '/__pe/hub/config', { headers })
     await check()
-    const config = reply as HubConfig | null
-    if (config?.ok !== true || !Array.isArray(config.students)) {
+    const config = readHubConfig(reply)
+    if (!config || !Array.isArray(config.students)) {
       throw new HubError('电脑未返回有效名单，请检查连接地址')
     }
     hub.pairs.verifyOwner(config, scope)

@@ -1,14 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
-import type {
-  AccountRevision,
-  Check,
-  HubServices,
-  StorageBindingReply,
-  WitnessProposal,
-} from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { identityKey, sameComputer, validIdentity } from '../link/computer-identity.ts'
 import { PAIR_KEY } from '../link/pair-record.ts'
+import type { AccountRevision, Check, StorageBindingReply, WitnessProposal } from '../link/services.ts'
 import { bindingError } from '../link/storage-requests.ts'
 import type { PairCandidate, PairedComputer, StorageWitness } from '../records.ts'
 import { commitWitness, verifyLiveComputer } from './admission.ts'
@@ -102,7 +97,13 @@ export async function prepareBinding(
   }
   await unchanged()
   const selected = await commitWitness(env, hub, {
-    ...{ computer: candidate, scope, proposal, previous: witness, check, revision, selector },
+    computer: candidate,
+    scope,
+    proposal,
+    previous: witness,
+    check,
+    revision,
+    selector,
   })
   await unchanged()
   const record = selected.binding

@@ -33,7 +33,7 @@ test('a request whose number was lost is found again and followed into the books
   const { hub, qid, computer, refresh } = await sent()
   expect(findFinalConfigSubmission(hub, SOURCE)).toEqual({ qid, state: 'hub_received' })
   expect(findFinalConfigSubmission(hub, '-final-2026')).toBeNull()
-  computer.inbox.settle()
+  await computer.inbox.settle()
   expect(await refresh()).toMatchObject({ qid, state: 'committed', readback: true })
   expect(findFinalConfigSubmission(hub, SOURCE)).toEqual({ qid, state: 'committed' })
 })

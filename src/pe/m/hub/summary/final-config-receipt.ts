@@ -1,11 +1,12 @@
 import { HubError } from '../hub-error.ts'
-import type { HubServices, RecordBasis } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import { stablePair } from '../link/stable-pair.ts'
 import type { StablePair } from '../mhub-api.ts'
 import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { RECORD_NUMBER } from '../outbox/receipt-store.ts'
 import { isForThisComputer } from '../outbox/record-context.ts'
+import type { RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRow } from '../records.ts'
 import { asksFor, isBooked, type SearchDeps, SOURCE_BATCH } from './final-config-request.ts'
 

@@ -1,6 +1,7 @@
-import type { HubServices, RecordBasis } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { contextOf, detailsOf, isForThisComputer } from '../outbox/record-context.ts'
+import type { RecordBasis } from '../outbox/services.ts'
 import type {
   BusinessReceipt,
   QueueItem,

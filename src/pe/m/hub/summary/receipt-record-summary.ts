@@ -1,8 +1,9 @@
-import type { HubServices, RecordBasis } from '../hub-services.ts'
+import { rememberWhile } from '../../../../kit/remember-last.ts'
+import type { HubServices } from '../hub-services.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
 import { cleanContext, isForThisComputer, targetOf } from '../outbox/record-context.ts'
+import type { RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRecordRow } from '../records.ts'
-import { rememberWhile } from '../remember-last.ts'
 import { navigationOf } from './record-navigation.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers'>

@@ -1,5 +1,5 @@
-import type { KnownClasses, RecordBasis } from '../hub-services.ts'
 import { onlyOne } from '../outbox/record-basis.ts'
+import type { KnownClasses, RecordBasis } from '../outbox/services.ts'
 import type { NavigationVerdict, RecordContext } from '../records.ts'
 
 /** The pages of these records work with a PE class, which is a choice of the roster class's students. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import type { KnownClasses, RecordBasis } from '../hub-services.ts'
 import { cleanContext, contextOf } from '../outbox/record-context.ts'
+import type { KnownClasses, RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { type ItemFacts, queueRow, queueSummary } from './queue-summary.ts'
@@ -239,7 +239,7 @@ test('follows a record and a ticked to-do from the phone into the books, past an
   expect(todoCompletionStatus(hub, id, 'another')).toBeNull()
   expect(queueSummary(hub).find((row) => row.qid === score.qid)).toMatchObject({ state: 'received' })
 
-  computer.inbox.settle()
+  await computer.inbox.settle()
   await run(hub.refresh.refreshKnown())
   expect(todoCompletionStatus(hub, id, version)).toEqual({ qid, state: 'committed' })
   expect(receiptRecordSummary()).toMatchObject([

@@ -1,6 +1,7 @@
-import type { HubServices, RecordBasis } from '../hub-services.ts'
+import type { HubServices } from '../hub-services.ts'
 import { isProven } from '../outbox/receipt-rules.ts'
 import { isForThisComputer } from '../outbox/record-context.ts'
+import type { RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt } from '../records.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts'>

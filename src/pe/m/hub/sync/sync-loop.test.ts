@@ -31,7 +31,7 @@ test("carries one computer's box to the other, once, until it is in its books", 
   expect(boxes(home)).toMatchObject([
     { posts: 1, data: { op: 'apply', deviceId: school.device.identity.deviceId, entity: 'student' } },
   ])
-  home.inbox.settle()
+  await home.inbox.settle()
   await run(hub.refresh.refreshKnown())
   expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 1, failed: 0 } })
   expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0, failed: 0 } })
@@ -44,7 +44,7 @@ test('a box that the computer refuses is not sent again', async () => {
   home.books = false
   const { hub, loop } = await goTo(home.address)
   await run(loop.tick())
-  for (const { qid } of boxes(home)) home.inbox.refuse(qid, '打不开')
+  for (const { qid } of boxes(home)) await home.inbox.refuse(qid, '打不开')
   await run(hub.refresh.refreshKnown())
   expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0, failed: 1 } })
   expect(boxes(home)).toMatchObject([{ posts: 1 }])

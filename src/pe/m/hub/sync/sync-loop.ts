@@ -1,5 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import type { createCourier } from './courier.ts'
+import { createCourier } from './courier.ts'
 
 const TICK_MS = 300_000
 /** The last steps of a pairing still change its counters, and would stop a request made at once. */
@@ -12,18 +12,16 @@ export interface SyncLoop {
 
 type Deps = Parameters<typeof createCourier>[1]
 
-/** Ticks from the first connection on for as long as the page lives; what it needs is loaded only then. */
+/** Ticks from the first connection on for as long as the page lives. */
 export function createSyncLoop(env: Pick<Env, 'clock' | 'page' | 'local'>, hub: Deps): SyncLoop {
-  let courier: Promise<ReturnType<typeof createCourier>> | undefined
+  const courier = createCourier(env, hub)
   let installed = false
 
   const loop: SyncLoop = {
     async tick() {
-      courier ??= import('./courier.ts').then((module) => module.createCourier(env, hub))
       try {
-        const { tick } = await courier
         await hub.account.settled()
-        return await tick()
+        return await courier.tick()
       } catch {
         return undefined
       }

@@ -1,9 +1,9 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Refusal } from '../../../../../stand-ins/common/refusal.ts'
 import { openDevice } from '../../../../../stand-ins/computer/device.ts'
 import { createHubApi, hubPath } from '../../../../../stand-ins/computer/hub-api.ts'
-import { Refusal } from '../../../../../stand-ins/computer/refusal.ts'
 import { makeSchool } from '../../../../../stand-ins/computer/school/school.ts'
 import { openWorkspace } from '../../../../../stand-ins/computer/workspace.ts'
 import { defaultOwner } from '../../../../../stand-ins/owners.ts'
@@ -29,6 +29,7 @@ export function testComputer(now: () => Date, origin = HOST) {
     device,
     school,
     inbox: workspace.inbox,
+    points: workspace.books.points,
     staging: workspace.staging,
     /** Null: nobody is signed in. */
     owner: defaultOwner as OwnerIds | null,
@@ -38,7 +39,7 @@ export function testComputer(now: () => Date, origin = HOST) {
     get address() {
       return `${computer.origin}/m/index.html?t=${device.token}`
     },
-    answer(call: HttpCall): { status: number; data: unknown } {
+    async answer(call: HttpCall): Promise<{ status: number; data: unknown }> {
       const url = new URL(call.url)
       if (url.origin !== computer.origin) throw new Error('Nobody is there')
       const headers = Object.fromEntries(
@@ -46,7 +47,8 @@ export function testComputer(now: () => Date, origin = HOST) {
       )
       try {
         const name = url.pathname.slice(hubPath.length)
-        const data = api({
+        await workspace.inbox.ready
+        const data = await api({
           method: call.method,
           name,
           query: url.searchParams,
@@ -73,7 +75,7 @@ export function testComputer(now: () => Date, origin = HOST) {
     },
     transferSpaceFull: () => false,
     recordsArrived: () => {
-      if (computer.books) workspace.inbox.settle()
+      if (computer.books) void workspace.inbox.settle()
     },
     now,
   })

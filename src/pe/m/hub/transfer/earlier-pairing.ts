@@ -4,10 +4,10 @@ import type { HubServices } from '../hub-services.ts'
 import type { MHub } from '../mhub-api.ts'
 import { requireOffered } from './earlier-records.ts'
 import { identitySummary } from './identity-summary.ts'
+import type { TransferLists } from './lists.ts'
 import { type RecoveryDeps, stageRecovery } from './original-recovery.ts'
 import { stageParts } from './stage-transfer.ts'
-import type { TransferLists } from './transfer-lists.ts'
-import { currentTarget } from './transfer-target.ts'
+import { currentTarget } from './target.ts'
 
 type Deps = RecoveryDeps & Pick<HubServices, 'digests'>
 

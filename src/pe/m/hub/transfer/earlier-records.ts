@@ -2,8 +2,8 @@ import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import type { QueueItem } from '../records.ts'
+import { sourceFingerprint } from './marks.ts'
 import { recoverySource } from './recoverable.ts'
-import { sourceFingerprint } from './transfer-marks.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'connection' | 'outbox' | 'receipts' | 'transfers'>
 

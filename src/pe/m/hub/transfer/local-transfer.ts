@@ -1,6 +1,6 @@
 import { publish } from '../../../../kit/publish.ts'
 import { createDigests } from '../link/text-digest.ts'
-import { createLocalTransfer } from './transfer-envelope.ts'
+import { createLocalTransfer } from './envelope.ts'
 
 /** Needs no page around it: the teacher's computer loads it too. */
 export const PE_M_LOCAL_TRANSFER = publish(

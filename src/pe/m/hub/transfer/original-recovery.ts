@@ -7,7 +7,7 @@ import type { StagedTransfer, TransferPart, TransferSource } from '../mhub-api.t
 import { recoveryEntries, requireOffered } from './earlier-records.ts'
 import { RECOVERABLE } from './recoverable.ts'
 import { type StagingDeps, stageParts } from './stage-transfer.ts'
-import { currentTarget, requireTarget, sameIdentity } from './transfer-target.ts'
+import { currentTarget, requireTarget, sameIdentity } from './target.ts'
 
 const MOVED = '账号、学校或电脑连接已变化，请重新确认原电脑'
 

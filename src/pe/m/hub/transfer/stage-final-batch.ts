@@ -1,10 +1,10 @@
 import { confirmTeacher } from '../account/confirm-teacher.ts'
+import { ownerIds } from '../account/owner-scope.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { TransferPart } from '../mhub-api.ts'
-import { ownerIds } from '../owner-scope.ts'
 import { fitsPart, isComplete, type PartEcho } from './part-echo.ts'
-import { currentTarget, requireTarget, sameOwner } from './transfer-target.ts'
+import { currentTarget, requireTarget, sameOwner } from './target.ts'
 
 type Deps = Pick<
   HubServices,

@@ -1,13 +1,13 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { ownerIds } from '../account/owner-scope.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { MHub, StagedTransfer, TransferPart, TransferSource } from '../mhub-api.ts'
-import { ownerIds } from '../owner-scope.ts'
 import type { StagingTarget } from '../records.ts'
+import { sourceFingerprint, writeMarker } from './marks.ts'
 import { fitsPart, isComplete, type PartEcho } from './part-echo.ts'
 import { stageFinalBatch } from './stage-final-batch.ts'
-import { sourceFingerprint, writeMarker } from './transfer-marks.ts'
-import { currentTarget, requireTarget, sameOwner } from './transfer-target.ts'
+import { currentTarget, requireTarget, sameOwner } from './target.ts'
 
 const MOVED = '账号、学校或电脑连接已变化；原资料仍留在手机，请重新确认原电脑'
 

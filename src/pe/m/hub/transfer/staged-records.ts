@@ -1,21 +1,15 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { ownerIds } from '../account/owner-scope.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import { hasCapability } from '../link/capabilities.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import { isProven } from '../outbox/receipt-rules.ts'
-import { ownerIds } from '../owner-scope.ts'
 import type { ComputerIdentity, OwnerIds, QueueItem, ReceiptRow, TrustedOwner } from '../records.ts'
+import { isMarked, readMarker, sourceFingerprint, type TransferMarker, transfersOf } from './marks.ts'
 import { RECOVERABLE, recoverySource } from './recoverable.ts'
-import {
-  isMarked,
-  readMarker,
-  sourceFingerprint,
-  type TransferMarker,
-  transfersOf,
-} from './transfer-marks.ts'
-import { sameIdentity, sameOwner } from './transfer-target.ts'
+import { sameIdentity, sameOwner } from './target.ts'
 
 const DIGEST = /^[0-9a-f]{64}$/
 

@@ -1,15 +1,16 @@
-import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { PE_M_FINAL_BATCH_TRANSFER } from '../../../final/final-batch-transfer.ts'
+import { batchOf, SCORES } from '../../../final/testing/sample-batch.ts'
 import type { MHub, TransferSource } from '../mhub-api.ts'
 import type { Payload, QueueItem } from '../records.ts'
 import { queueSummary } from '../summary/queue-summary.ts'
 import { createReceiptRecordSummary } from '../summary/receipt-record-summary.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { createEarlierPairing } from './earlier-pairing.ts'
+import { createLocalTransfer } from './envelope.ts'
+import { createTransferLists } from './lists.ts'
+import { createTransferReceipts } from './receipts.ts'
 import { createStaging } from './stage-transfer.ts'
-import { createLocalTransfer } from './transfer-envelope.ts'
-import { createTransferLists } from './transfer-lists.ts'
-import { createTransferReceipts } from './transfer-receipts.ts'
 
 type World = ReturnType<typeof hubPhone>
 type Page = ReturnType<World['open']>
@@ -46,7 +47,7 @@ function transfersOf({ tab, hub }: Page, { run, computer }: World) {
     },
     /** A teacher saves everything that lies there, and the phone asks what became of it. */
     async saveAll() {
-      for (const { transferId } of computer.staging.transfers()) computer.staging.adopt(transferId)
+      for (const { transferId } of computer.staging.transfers()) await computer.staging.adopt(transferId)
       return run(members.refreshLocalTransferReceipts({ teacherConfirmed: true }))
     },
   }
@@ -256,8 +257,8 @@ test('a row that proves nothing keeps no other back; one of an earlier transfer 
     [known?.qid, { transferId: first?.transferId, revision: firstMarker.revision }],
     ['q-second-01', { readback: false }],
   ])
-  computer.answer = (call) => {
-    const { status, data } = honest(call)
+  computer.answer = async (call) => {
+    const { status, data } = await honest(call)
     const { receipts } = data as { receipts?: Payload[] }
     if (!call.url.includes('/local-transfer-receipts') || !receipts) return { status, data }
     const told = receipts.map((row) => ({ ...row, ...lies.get(row['qid']) }))
@@ -307,8 +308,8 @@ test.each<[string, string, Payload, string]>([
   const { world, page, transfers } = await recordedAlone()
   const { computer } = world
   const honest = computer.answer
-  computer.answer = (call) => {
-    const { status, data } = honest(call)
+  computer.answer = async (call) => {
+    const { status, data } = await honest(call)
     if (!call.url.includes(`/${request}`)) return { status, data }
     const { receipts } = data as { receipts?: Payload[] }
     const told = receipts
@@ -329,23 +330,8 @@ test('a term-end batch goes to the paired computer of the same teacher', async (
   const { phone, run, computer } = world
   const page = await world.pair()
   const { stageFinalBatchParts } = transfersOf(page, world)
-  const bytes = Buffer.from(
-    JSON.stringify({ batch: { name: '期末', date: '2026-06-20', projects: [], students: [] } }),
-  )
-  const revision = createHash('sha256').update(bytes).digest('hex')
-  const part = {
-    version: 1,
-    owner,
-    batchId: 'batch-0001',
-    revision,
-    transferId: `batch-0001:${revision}`,
-    partId: `${revision}:0`,
-    index: 0,
-    count: 1,
-    totalBytes: bytes.length,
-    partDigest: revision,
-    data: bytes.toString('base64'),
-  }
+  const [part] = (await PE_M_FINAL_BATCH_TRANSFER.create(batchOf([SCORES]), owner)).parts
+  if (!part) throw new Error('the batch has no part')
   const foreign = { ...part, owner: { ...owner, accountId: 'a2' } }
   await expect(run(stageFinalBatchParts([foreign]))).rejects.toThrow('批次归属与当前教师账号、学校不一致')
   phone.network.trouble = ({ method }) => (method === 'POST' ? { reply: 'failed' } : undefined)

@@ -15,7 +15,7 @@ export interface Exits {
   attendance(): LessonAttendance | null
 }
 
-export interface ExitDeps {
+interface Deps {
   env: Pick<Env, 'local' | 'page'>
   hub: MHub
   lesson: LessonResolution
@@ -28,7 +28,7 @@ export interface ExitDeps {
   forward(address: string): void
 }
 
-export function createExits(deps: ExitDeps): Exits {
+export function createExits(deps: Deps): Exits {
   const { env, hub, lesson, book, entry, mayRecord, stopwatchOpen, say, forward } = deps
   const context = lesson.ok ? lesson.context : undefined
   const attendanceFor = createAttendanceReader(env)

@@ -6,21 +6,31 @@ import { startPage } from '../../recording/start-page.tsx'
 import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { MFORM } from '../../shell/drafts/form-drafts.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
+import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
+import { NoClassTest } from './no-class-test.tsx'
 import { ClassTestPage } from './page.tsx'
 import { createSession } from './session.ts'
 
 const env = browserEnv()
 const place = document.getElementById('page') ?? document.body
 
-void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, place }, async (life) => {
+void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, place }, (life) => {
   const address = env.page.address()
   const opened = openClass(life.config, address, MHUB.localDate(), resolveScope)
   const certain = opened.state === 'open' && (opened.lesson.ok || opened.lesson.absent) ? opened : undefined
-  const forward = (to: string) => PE_M_NAV?.forward(to)
-  const session = certain && createSession({ env, hub: MHUB, drafts: MFORM, life, opened: certain, forward })
+  const session =
+    certain &&
+    createSession({
+      env,
+      hub: MHUB,
+      drafts: MFORM,
+      life,
+      opened: certain,
+      timing: () => openTiming.value,
+      forward: (to) => PE_M_NAV?.forward(to),
+    })
   if (session && session.pupils.length > 0) {
-    return <ClassTestPage {...{ session, hub: MHUB, address }} roster={certain.roster} />
+    return <ClassTestPage session={session} roster={certain.roster} hub={MHUB} address={address} />
   }
-  const { NoClassTest } = await import('./no-class-test.tsx')
-  return <NoClassTest {...{ opened, address, session }} config={life.config} hub={MHUB} />
+  return <NoClassTest config={life.config} opened={opened} hub={MHUB} address={address} session={session} />
 })

@@ -23,11 +23,12 @@ interface Props {
 }
 
 /** Stands in place of the test where nobody can be tested. */
-export function NoClassTest({ config, opened, hub, address, session }: Props) {
+export function NoClassTest(props: Props) {
+  const { hub, address } = props
   const token = hub.navigationToken()
   return (
     <PageFrame page="class" title="随堂测试" address={address} token={token}>
-      <Reason {...{ config, opened, hub, address, session }} />
+      <Reason {...props} />
     </PageFrame>
   )
 }
@@ -42,7 +43,17 @@ function Reason({ config, opened, hub, address, session }: Props) {
   }
   if (opened.state !== 'open') {
     const scope = opened.state === 'no-pe-class' ? opened.scope : undefined
-    return <ClassRefusal {...{ config, current, scope, token }} page="class" label="课堂测试" verb="登记" />
+    return (
+      <ClassRefusal
+        config={config}
+        current={current}
+        scope={scope}
+        token={token}
+        page="class"
+        label="课堂测试"
+        verb="登记"
+      />
+    )
   }
   if (!opened.lesson.ok && !opened.lesson.absent) {
     return (

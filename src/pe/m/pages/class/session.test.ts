@@ -13,7 +13,7 @@ async function openTest(world: World, kept: Record<string, string> = {}, address
   const { env, hub } = parts
   let answer = 'yes'
   hub.sheet = async () => answer
-  const session = createSession(parts)
+  const session = createSession({ ...parts, timing: () => null })
   hub.mountChrome()
   const pupil = pupilsOf(session)
   /** Types a result for the student and saves it. */
@@ -89,7 +89,7 @@ test('corrections follow their original; a refused one can be given up, and the 
   await enter(0, '110')
   await phone.clock.advance(10_000)
   const correction = computer.inbox.records().at(-1)
-  computer.inbox.refuse(correction?.qid ?? '', '请核对')
+  await computer.inbox.refuse(correction?.qid ?? '', '请核对')
   await phone.clock.advance(20_000)
   expect(shown()).toEqual(['01 100 failed'])
   expect(await enter(0, '120')).toBe(false)
@@ -138,7 +138,7 @@ test('an unsent score is deleted with its corrections; a struck one counts until
   await run(withdrawing.strike(entryOf(100)))
   await phone.clock.advance(5000)
   expect(shown()).toEqual(['01 100 unknown'])
-  computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已有更正')
+  await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已有更正')
   await phone.clock.advance(20_000)
   expect(shown()).toEqual(['01 100 committed'])
   computer.books = true
@@ -254,16 +254,16 @@ test('a lap that cannot be saved is kept, and a heat is saved in one step', asyn
   phone.quota = 0
   heat.lap(8050)
   phone.quota = room
-  expect(heat.laps.value.map(({ raw }) => raw)).toEqual(['7.92', '8.05'])
+  expect(heat.laps.value.map(({ seconds }) => seconds)).toEqual([7.92, 8.05])
   expect(heat.refusesStart()).toContain('上一轮还有 2 条成绩没处理')
-  expect([heat.bind(0, pupil(4).uid), heat.bind(1, pupil(4).uid), heat.bind(1, pupil(2).uid)]).toEqual([
-    true,
-    false,
-    true,
-  ])
+  expect([
+    heat.roster.assign(0, pupil(4).uid),
+    heat.roster.assign(1, pupil(4).uid),
+    heat.roster.assign(1, pupil(2).uid),
+  ]).toEqual([true, false, true])
   heat.save()
   expect([heat.laps.value, shown()]).toEqual([[], ['05 7.92 queued', '03 8.05 queued']])
-  expect(heat.bind(0, pupil(4).uid)).toBe(false)
+  expect(heat.roster.assign(0, pupil(4).uid)).toBe(false)
   await phone.clock.advance(20_000)
   expect(sent(world)).toEqual(['05 7.92 committed', '03 8.05 committed'])
 })
@@ -278,7 +278,7 @@ test('the timer page’s times become laps of their own run, once the present te
   const outcome = async (kept: Record<string, string>) => {
     const { session, tab } = await openTest(world, kept)
     await phone.clock.advance(100)
-    const laps = session.heat.laps.value.map(({ raw }) => raw)
+    const laps = session.heat.laps.value.map(({ seconds }) => seconds)
     const left = tab.session.has('pe-m-timer-handoff')
     tab.close()
     return { item: session.item.value.name, laps, left, said: session.message.value }
@@ -300,9 +300,9 @@ test('the timer page’s times become laps of their own run, once the present te
   await phone.clock.advance(100)
   session.message.value?.action?.press()
   await phone.clock.advance(100)
-  expect([session.item.value, session.heat.laps.value.map(({ raw }) => raw)]).toEqual([
+  expect([session.item.value, session.heat.laps.value.map(({ seconds }) => seconds)]).toEqual([
     { preset: presetNamed('50米跑'), name: '60米跑' },
-    ['7.92', '8.05'],
+    [7.92, 8.05],
   ])
 })
 

@@ -1,36 +1,35 @@
-import { computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { ClassOpening } from '../../recording/class-opening.ts'
-import { studentKey } from '../../recording/class-roster.ts'
 import { createHandOver } from '../../recording/hand-over.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
+import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
-import type { LessonContext, LessonResolution } from '../../shell/lessons/resolution.ts'
-import { mayHoldTiming } from '../../timing/stopwatch/open-timing.ts'
-import { HANDOFF_KEY } from '../../timing/timer/handoff.ts'
+import type { LessonResolution } from '../../shell/lessons/resolution.ts'
+import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createEntry, type Entry } from './entry/entry.ts'
 import { createScoring } from './entry/scoring.ts'
-import type { ExitDeps } from './exits.ts'
+import { createExits, type Exits } from './exits.ts'
 import { openHistory, type PhoneHistory } from './history/phone-history.ts'
-import { lateRecovery, lateWithdrawing } from './late-changes.ts'
-import type { Recovery } from './records/recovery.ts'
+import { createRecovery, type Recovery } from './records/recovery.ts'
 import { followScores } from './records/scores.ts'
-import { createSending } from './records/sending.ts'
+import { unsentOf } from './records/sending.ts'
 import type { RowStanding } from './records/standing.ts'
-import type { Withdrawing } from './records/withdrawing.ts'
+import { createWithdrawing, type Withdrawing } from './records/withdrawing.ts'
 import { createHeat, type Heat } from './run/heat.ts'
-import { linkStopwatch, type StopwatchLink } from './run/stopwatch-link.ts'
-import { openBook, type TestBook } from './test/book.ts'
-import { type ClassScoreOperation, type ClassTest, freshTest, type Pupil } from './test/class-test.ts'
-import { beganAt, isEmpty } from './test/draft.ts'
+import { takeOverTimes } from './run/timer-takeover.ts'
+import { bookPlace, type KeptTest, needsStudent, openBook, type TestBook } from './test/book.ts'
+import type { ClassScoreOperation, Pupil } from './test/class-test.ts'
+import { createTestDays } from './test/days.ts'
 import { guardTests } from './test/guard.ts'
 import { createItemMemory } from './test/item-memory.ts'
-import { isCustom } from './test/items.ts'
-import { noticeOf } from './test/left-behind.ts'
+import { leftBehindNotice, troubleNotice } from './test/notices.ts'
 import { pupilsOf } from './test/pupils.ts'
 import { createSettings, type Settings } from './test/settings.ts'
+import { tidyTests } from './test/tidy.ts'
+import { keepUp } from './upkeep.ts'
 
 export type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
 
@@ -55,9 +54,7 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly recovery: Recovery
   readonly history: PhoneHistory
   readonly withdrawing: Withdrawing
-  /** What the ways to other pages start from. */
-  readonly exits: ExitDeps
-  readonly stopwatch: StopwatchLink
+  readonly exits: Exits
   /** Changes whenever a stored receipt may have changed. */
   readonly news: ReadonlySignal<number>
   /** Where records go. */
@@ -65,6 +62,8 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   /** Part of the stopwatch's key that tells lessons apart. */
   readonly lessonScope: string
   mayRecord(): boolean
+  /** A timing of this teacher is open, wherever it was started. */
+  stopwatchOpen(): boolean
   /** Whatever stands on the screen is in the draft. */
   isKept(): boolean
   /** Why the computer refused it, in the computer's words. */
@@ -78,153 +77,124 @@ interface Deps {
   drafts: FormDrafts
   life: PageLife
   opened: Opened
+  /** The timing that the phone's stopwatch holds. */
+  timing(): StopwatchState | null
   /** Told of an address before it is opened. */
   forward(address: string): void
 }
 
-/** After the page is usable. */
-const TIDY_MS = 3000
 const SAID_MS = 6000
 
-export function createSession({ env, hub, drafts, life, opened, forward }: Deps): ClassTestSession {
+export function createSession({ env, hub, drafts, life, opened, timing, forward }: Deps): ClassTestSession {
   const { roster, peClassId, lesson } = opened
   const { className, classId, key } = roster
+  const { formScope: scope, destination } = life.binding
   const place = { className, classId, peClassId }
   const pupils = pupilsOf(roster.students)
   const context = lesson.ok ? lesson.context : undefined
-  const lessonScope = context ? scopeOf(context) : ''
-  const { formScope: scope, destination } = life.binding
-  const reload = { label: '刷新', press: () => env.page.reload() }
+  const reload = () => env.page.reload()
+  const stopwatchOpen = () => ownTiming(timing()) !== undefined
+  const stopwatchRuns = () => timing()?.running === true
 
-  const { message, say: keepSaying, hush } = createMessages(env.clock)
-  const say: Say = (tone, text, more) =>
-    keepSaying(tone, text, more?.action ? more : { ms: SAID_MS, ...more })
-  const today = signal(hub.localDate())
-  const isToday = (test: ClassTest) => hub.localDate(beganAt(test)) === today.peek()
-
+  const { message, say, hush } = createMessages(env.clock, SAID_MS)
   const handOver = createHandOver(env, { hub, life })
-  const fresh = () => freshTest(context?.date ?? hub.localDate(), handOver.number().qid)
-  const isOver = (test: ClassTest) => !context && isEmpty(test) && !isToday(test)
+  const days = createTestDays({ dayOf: hub.localDate, lesson: context, name: () => handOver.number().qid })
   const memory = createItemMemory(env.local, key, hub.localDate)
-  const first = memory.recall()
-  const book = openBook(
-    { env, drafts, say, reload: reload.press, fresh, isOver },
-    { id: { class: `class:${key}`, lesson: lessonScope }, scope, ids: idsOf(opened) },
-    first,
-  )
+  const shelf = bookPlace(roster, context, scope)
+  const book = openBook({ env, drafts, days, say, reload }, shelf, memory.recall())
   const history = openHistory(env, drafts, { id: key || '未选择班级', scope })
-  const scores = followScores({ env, hub, life, book, history })
-  const { checks, standings, standing } = scores
-  const stopwatch = linkStopwatch(mayHoldTiming(env))
-  const found = computed(() => {
-    const isOld = !context && book.test.value.date !== today.value && !isToday(book.test.value)
-    const { movedAside } = book.kept.value
-    const { rosterChanged = false } = book.found.value ?? {}
-    const startNew = () => void settings.startNewTest()
-    return noticeOf({ test: book.test.value, pupils, isOld, movedAside, rosterChanged, startNew })
+  const { checks, standings, standing, isBooked, isDone, hasUnsent } = followScores({
+    env,
+    hub,
+    life,
+    book,
+    history,
   })
-  const untouched = () => {
-    const [test, item] = [book.test.peek(), book.item.peek()]
-    const plain = item.name === first.name && !isCustom(item) && test.date === fresh().date
-    return plain && isEmpty(test) && !test.selected && !found.peek() && !stopwatch.isOpen()
-  }
-  const guard = guardTests({ page: env.page, hub, life, place, lesson: context, untouched })
-  const { blocked, mayRecord } = guard
+  const leftBehind = computed(() =>
+    leftBehindNotice({ book, days, pupils, startNew: () => void settings.startNewTest() }),
+  )
+  const { blocked, mayRecord } = guardTests({
+    page: env.page,
+    hub,
+    life,
+    place,
+    lesson: context,
+    book,
+    days,
+    isBusy: () => leftBehind.peek() !== undefined || stopwatchOpen(),
+  })
 
-  const sending = createSending({ handOver, checks, history })
-  const stuck = signal('')
-  const send = () => {
-    void sending.drain(book.kept.peek()).then((trouble) => {
-      stuck.value = trouble
-    })
-  }
+  const sending = createSending({ handOver, checks })
+  const sendAll = (test: KeptTest) => sending.send(() => unsentOf(test, history))
+  const send = () => void sendAll(book.kept.peek())
   const scoring = createScoring({ hub, life, handOver, place, standing })
-  const working = { life, book, scoring, pupils, standing, mayRecord, send, say, hush }
-  const entry = createEntry({ ...working, hub })
-  const heat = createHeat(working)
-
-  const needsList = () => !book.test.peek().selected && !book.item.peek().preset.timing
-  const listOpen = signal(needsList())
+  const entry = createEntry({ hub, life, book, scoring, pupils, standing, mayRecord, send, say, hush })
+  const heat = createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, send, say })
+  const listOpen = signal(needsStudent(book))
   const settings = createSettings({
-    ...{ drafts, scope, book, memory, entry, mayRecord, say },
-    inLesson: context !== undefined,
-    stopwatchOpen: stopwatch.isOpen,
-    isDone: scores.isDone,
-    async allSent(kept) {
-      await sending.drain(kept)
-      return !scores.hasUnsent(kept.now.peek())
-    },
-    following: (test) => (context || !isToday(test) ? fresh() : { ...fresh(), date: test.date }),
+    drafts,
+    scope,
+    book,
+    days,
+    memory,
+    entry,
+    inLesson: lesson.ok,
+    mayRecord,
+    stopwatchOpen,
+    allSent: async (test) => (await sendAll(test)) && !hasUnsent(test.now.peek()),
+    isDone,
+    say,
     opened() {
-      listOpen.value = needsList()
+      listOpen.value = needsStudent(book)
     },
   })
-  const recovery = lateRecovery({
-    ...{ hub, life, handOver, checks, mayRecord, say },
-    kept: () => book.kept.peek(),
-    isBooked: scores.isBooked,
-  })
-  const withdrawing = lateWithdrawing({
-    ...{ env, hub, life, place, history, say },
+  const recovery = createRecovery({ hub, life, handOver, checks, book, isBooked, mayRecord, say })
+  const withdrawing = createWithdrawing({
+    env,
+    hub,
+    life,
+    place,
+    history,
     tests: { env, drafts, book, scope },
+    say,
   })
-  const exits: ExitDeps = {
-    ...{ env, hub, lesson, book, entry, mayRecord, say, forward },
-    stopwatchOpen: stopwatch.isOpen,
-  }
+  const exits = createExits({ env, hub, lesson, book, entry, mayRecord, stopwatchOpen, say, forward })
+  const tidy = () =>
+    tidyTests({ env, drafts, life, scope, book, handOver, checks, dayOf: hub.localDate, isDone })
 
-  effect(() => {
-    checks.news.value
-    if (life.holds()) withdrawing.settle()
-  })
-  /** The teacher is back, perhaps on another day, and what could not be handed over may go now. */
-  const comeBack = () => {
-    today.value = hub.localDate()
-    send()
-    const test = book.test.peek()
-    if (isOver(test) && mayRecord()) book.change({ ...fresh(), selected: test.selected })
-  }
-  env.page.on('visibilitychange', () => {
-    if (env.page.visible()) life.wait(Promise.resolve()).then(comeBack, () => undefined)
-  })
-
-  const takeOver = async () => {
-    const { takeOverTimes } = await import('./run/timer-takeover.ts')
-    takeOverTimes({ env, classId, book, entry, heat, settings, say })
-  }
-  const tidyUp = async () => {
-    const { tidyTests } = await import('./test/tidy.ts')
-    const quietly = createSending({ handOver, checks, history: { add: () => undefined } })
-    const isOnScreen = (id: string) => id === book.kept.peek().id
-    const { isDone } = scores
-    await tidyTests({ env, drafts, life, scope, sending: quietly, dayOf: hub.localDate, isDone }, isOnScreen)
-  }
-  send()
-  if (env.session.get(HANDOFF_KEY) !== null) void takeOver()
-  env.clock.after(TIDY_MS, () => {
-    void recovery.resume()
-    tidyUp().catch(() => undefined)
-  })
+  keepUp({ env, life, book, days, recovery, withdrawing, news: checks.news, mayRecord, send, tidy })
+  takeOverTimes({ env, classId, book, entry, heat, settings, say })
 
   return {
-    ...{ place, pupils, lesson, lessonScope, destination, standings, stuck, listOpen, message, say },
-    ...{ entry, heat, settings, recovery, history, withdrawing, exits, stopwatch, blocked, mayRecord },
+    place,
+    pupils,
+    lesson,
+    lessonScope: shelf.id.lesson,
+    destination,
     item: book.item,
     test: book.test,
+    standings,
     news: checks.news,
+    stuck: sending.stuck,
+    blocked,
+    listOpen,
+    message,
+    notice: computed(
+      () =>
+        troubleNotice({ blocked: blocked.value, stuck: sending.stuck.value, reload, sendAgain: send }) ??
+        leftBehind.value,
+    ),
+    entry,
+    heat,
+    settings,
+    recovery,
+    history,
+    withdrawing,
+    exits,
+    mayRecord,
+    stopwatchOpen,
     isKept: () => life.holds() && book.kept.peek().trouble.peek() === '',
     reasonOf: ({ qid }) => hub.receipt(qid)?.reason ?? '',
-    notice: computed((): Message | undefined => {
-      if (blocked.value) return { tone: 'warn', text: blocked.value, action: reload }
-      if (!stuck.value) return found.value
-      const text = `成绩已保留，请重试保存：${stuck.value}`
-      return { tone: 'warn', text, action: { label: '重试', press: send } }
-    }),
+    say,
   }
 }
-
-function scopeOf({ rosterClassId, peClassId, date, lessonIdentity }: LessonContext): string {
-  return `:lesson:${encodeURIComponent(JSON.stringify([rosterClassId, peClassId, date, lessonIdentity]))}`
-}
-
-const idsOf = ({ roster }: Opened) => roster.students.map(studentKey).sort()

@@ -2,17 +2,16 @@ import { render } from 'preact'
 import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { loadReceipts, MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
-import '../../hub/lists-entry.ts'
 import { PE_M_LOCAL_TRANSFER } from '../../hub/transfer/local-transfer.ts'
 // Its links lead back through the pages that the teacher came by.
 import '../../shell/navigation/navigation.ts'
 import { browserHistory } from '../../shell/navigation/browser.ts'
-import { PEComputerQR } from './computer-qr.tsx'
-import { createConnectionPage } from './connection-page.ts'
-import { createListBookmark } from './list-bookmark.ts'
 import { Page } from './page.tsx'
+import { PEComputerQR } from './qr-scanner/computer-qr.tsx'
 import { ask } from './question.tsx'
-import { PE_RECEIPT_WORKFLOW } from './receipt-workflow.ts'
+import { createListBookmark } from './records/list-bookmark.ts'
+import { PE_RECEIPT_WORKFLOW } from './records/receipt-workflow.tsx'
+import { createConnectionPage } from './session.ts'
 
 const place = (id: string) => {
   const element = document.getElementById(id)

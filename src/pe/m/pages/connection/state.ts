@@ -1,6 +1,6 @@
 import type { Connection, ConnectionMode, HubConfig } from '../../hub/records.ts'
-import type { RecordCounts } from './records/record-rows.ts'
 import { rosterStatus } from './records/roster-status.ts'
+import type { RecordCounts } from './records/rows.ts'
 
 /** What the page says of the computer. */
 export interface StatusCard {

@@ -1,4 +1,4 @@
-import type { TeacherWatchers, WatchTeacherContext } from '../../hub/hub-services.ts'
+import type { TeacherWatchers, WatchTeacherContext } from '../../hub/account/teacher-context.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 
 /** The teacher whom the page is open for. */

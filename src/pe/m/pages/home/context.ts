@@ -4,6 +4,7 @@ import type { Env, Stop } from '../../../../kit/env/env.ts'
 import type { MHub, StablePair } from '../../hub/mhub-api.ts'
 import type { AccountIdentity, Connection, HubConfig, StudentRow } from '../../hub/records.ts'
 import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
+import type { AnalysisKind } from '../../score-page/analysis-route.ts'
 import type { LessonContext } from '../../shell/lessons/resolution.ts'
 import type { ScenePreferences } from './scenes/preferences.ts'
 
@@ -17,8 +18,6 @@ export interface HomeClassEntry {
   name: string
   students: readonly StudentRow[]
 }
-
-export type AnalysisKind = 'fitness' | 'final' | 'entrance' | 'team'
 
 /** Who and what the page was opened for. */
 export interface HomeStart {

@@ -11,8 +11,9 @@ import type { HomeContext, HomeStart } from './context.ts'
 import { createTabScroll, type Scroller } from './frame/tab-scroll.ts'
 import { createTabs, tabOf } from './frame/tabs.ts'
 import { createActiveLesson } from './lessons/active.ts'
+import { openAnalysis, openScene } from './scenes/opening.tsx'
 import { createScenePreferences } from './scenes/preferences.ts'
-import type { Recovery } from './start/recovery.ts'
+import { type Recovery, startRecovery } from './start/recovery.ts'
 import { followNames } from './teacher/names.ts'
 
 export interface HomeParts {
@@ -31,14 +32,9 @@ export interface Home {
   /** Chooses the panel that is shown first. */
   open(): void
   /** To be called once the page is drawn: looks out for a newer configuration from now on. */
-  follow(): Promise<void>
+  follow(): void
   stop: Stop
 }
-
-const scenes = () => import('./scenes/opening.tsx')
-
-/** Fetches what the first press on an entry needs. */
-export const loadScenes = async (): Promise<unknown> => scenes()
 
 export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeStart): Home {
   const { account, config } = start
@@ -63,7 +59,6 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
   const classListOpen = signal(false)
   const classSearch = signal('')
   let recovery: Recovery | undefined
-  let ended = false
   /** The page began without the computer's classes, but they have come since. */
   const mayFindClasses = () => {
     const copy = start.android && account ? hub.cachedConfig() : null
@@ -123,14 +118,8 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
       takeLesson(entered)
     },
 
-    async openScene(id) {
-      const { openScene } = await scenes()
-      openScene(context, id, layer)
-    },
-    async openAnalysis(kind, from) {
-      const { openAnalysis } = await scenes()
-      openAnalysis(context, kind, from)
-    },
+    openScene: (id) => openScene(context, id, layer),
+    openAnalysis: (kind, from) => openAnalysis(context, kind, from),
     scenes: createScenePreferences(env),
 
     startupNote,
@@ -147,12 +136,10 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
     layer,
     startupNote,
     open: tabs.open,
-    async follow() {
-      const { startRecovery } = await import('./start/recovery.ts')
-      if (!ended) recovery = startRecovery(context)
+    follow() {
+      recovery = startRecovery(context)
     },
     stop() {
-      ended = true
       for (const stop of [recovery?.stop, tabs.stop, scroll.stop, stopHub, stopNames]) stop?.()
     },
   }

@@ -10,7 +10,6 @@ import { isAppOrigin } from '../../shell/app-origin.ts'
 import { concealPage, revealPage } from '../../shell/errors/card.ts'
 import { isOnboarded, takeFirstStart } from '../../shell/first-start.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
-import { loadPanel } from './frame/frame.tsx'
 import type { Scroller } from './frame/tab-scroll.ts'
 import { firstPanel } from './frame/tabs.ts'
 import { readStart, startHome } from './page.tsx'
@@ -28,7 +27,6 @@ const asked = firstPanel(page.address().searchParams, session.get('pe-m-tab'))
 const startup: Startup = { shell: Math.round(env.clock.monotonic()), retries: 0 }
 
 const scroller: Scroller = {
-  isDrawn: () => !document.querySelector('[data-panel]:not([hidden]) > .m-wait'),
   offset: () => window.scrollY,
   scrollTo: (offset) => window.scrollTo(0, offset),
   onScroll(listener) {
@@ -103,7 +101,7 @@ async function draw(account?: AccountIdentity): Promise<void> {
   })
   try {
     const parts = { env, hub: MHUB, nav: PE_M_NAV, scroller }
-    const [start] = await Promise.all([readStart(parts, startup, account), loadPanel(asked)])
+    const start = await readStart(parts, startup, account)
     if (current) takeDown = startHome({ ...parts, place }, startup, start)
   } catch (error) {
     if (current) showFailure(error)

@@ -5,14 +5,12 @@ import type { AccountIdentity } from '../../hub/records.ts'
 import { isAppOrigin } from '../../shell/app-origin.ts'
 import type { HomeStart } from './context.ts'
 import { createHome, type HomeParts, isSameTeacher } from './create-home.ts'
-import { HomeFrame, loadRest } from './frame/frame.tsx'
+import { HomeFrame } from './frame/frame.tsx'
 import { followFirstVisits } from './start/first-visits.ts'
 import { type Startup, startupText } from './start/stages.ts'
 
 /** The teacher's first tap comes before anything that can wait. */
 const FIRST_TAP_MS = 300
-/** What the first drawing did without is fetched when the phone has caught its breath. */
-const CALM_MS = 1_500
 
 /** What the page is drawn from. Throws when account, pairing or configuration cannot be had. */
 export async function readStart(
@@ -61,10 +59,9 @@ export function startHome(
   const stops = [
     env.clock.after(0, hub.mountChrome),
     env.clock.after(FIRST_TAP_MS, () => {
-      void home.follow()
+      home.follow()
       stops.push(followFirstVisits(home.context))
     }),
-    env.clock.after(CALM_MS, loadRest),
     home.stop,
   ]
   return () => {

@@ -24,7 +24,11 @@ export function NoRollCall({ config, opened, hub, address }: Props) {
   const { className } = readClassAddress(address)
   return (
     <PageFrame page="rollcall" title="课堂点名" address={address} token={token}>
-      {className ? <Refusal {...{ config, opened, hub, address }} /> : <ClassChoice {...{ config, token }} />}
+      {className ? (
+        <Refusal config={config} opened={opened} hub={hub} address={address} />
+      ) : (
+        <ClassChoice config={config} token={token} />
+      )}
     </PageFrame>
   )
 }
@@ -34,9 +38,16 @@ function Refusal({ config, opened, hub, address }: Props) {
   const { className: name, classId: id } = readClassAddress(address)
   if (opened.state !== 'open') {
     const scope = opened.state === 'no-pe-class' ? opened.scope : undefined
-    const current = { name, id }
     return (
-      <ClassRefusal {...{ config, current, scope, token }} page="rollcall" label="点名签到" verb="点名" />
+      <ClassRefusal
+        config={config}
+        current={{ name, id }}
+        scope={scope}
+        token={token}
+        page="rollcall"
+        label="点名签到"
+        verb="点名"
+      />
     )
   }
   const kept = MFORM.read('rollcall', draftIdOf(opened.roster.key)) !== null

@@ -2,21 +2,20 @@ import '../../../../kit/ui/chip.css'
 import '../../../../kit/ui/field.css'
 import '../../../../kit/ui/student.css'
 import './rollcall.css'
-import { useRef } from 'preact/hooks'
 import { Button, TextButton } from '../../../../kit/ui/button.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { type ClassRoster, unassignedNotice } from '../../recording/class-roster.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
 import { pageLink } from '../../score-entry/page-link.ts'
-import { EarlierTroubles, Guide, LeaveList, LeavePanel, LegacyNotice, Still, WeekList } from './late.ts'
-import { LessonCard } from './lesson/card.tsx'
-import { CallDate } from './marking/call-date.tsx'
-import { countStates } from './marking/marks.ts'
+import { EarlierNotices } from './earlier/notices.tsx'
+import { WeekList } from './earlier/week-list.tsx'
+import { Head } from './head.tsx'
+import { LeaveList } from './leave/list.tsx'
+import { LeavePanel } from './leave/panel.tsx'
 import { NameSearch } from './marking/name-search.tsx'
-import { StudentCell } from './marking/student-cell.tsx'
-import { buttonText, phaseText } from './records/standing.ts'
+import { Guide, Students } from './marking/students.tsx'
+import { buttonText } from './records/standing.ts'
 import type { RollCallSession } from './session.ts'
 
 export interface PageProps {
@@ -38,82 +37,26 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
       token={token}
       foot={<Foot session={session} />}
     >
-      {unassigned && <Notice tone="warn">{unassigned}</Notice>}
-      <Found session={session} token={token} />
-      {session.earlier && <EarlierTroubles earlier={session.earlier} />}
-      <section class="m-block">
-        <SectionHead title={roster.className || '未选择班级'}>
-          <CallDate session={session} hub={hub} />
-        </SectionHead>
-        <Counts session={session} />
-      </section>
-      <LessonCard session={session} />
-      <div class="m-row">
-        <nav class="m-switch">
-          <span class="on" aria-current="page">
-            列表
-          </span>
-          <a href={pageLink('queue', { c, cid, pcid, t: token })}>队列</a>
-        </nav>
-        <NameSearch session={session} />
+      <div class="m-block score-context">
+        {unassigned && <Notice tone="warn">{unassigned}</Notice>}
+        <EarlierNotices session={session} token={token} />
+        <Head session={session} hub={hub} />
+        <div class="m-row rollcall-tools">
+          <nav class="m-switch">
+            <span class="on" aria-current="page">
+              列表
+            </span>
+            <a href={pageLink('queue', { c, cid, pcid, t: token })}>队列</a>
+          </nav>
+          <NameSearch session={session} />
+        </div>
       </div>
-      <section class="m-block">
-        <SectionHead title="点人缺勤 · 长按设见习">
-          <TextButton onPress={session.reset}>重置全员到齐</TextButton>
-        </SectionHead>
-        <Students session={session} press={hub.press} />
-      </section>
+      <Students session={session} press={hub.press} />
       <Guide />
       <WeekList session={session} hub={hub} />
       <LeaveList leaves={session.leaves} />
       <OpenPanel session={session} />
     </PageFrame>
-  )
-}
-
-function Students({ session, press }: { session: RollCallSession; press: MHub['press'] }) {
-  const list = useRef<HTMLDivElement>(null)
-  return (
-    <div class="m-stus" ref={list}>
-      {session.pupils.map((pupil) => (
-        <StudentCell key={pupil.key} pupil={pupil} session={session} press={press} />
-      ))}
-      <Still list={list} />
-    </div>
-  )
-}
-
-/** What came of an earlier visit, above everything else. */
-function Found({ session, token }: { session: RollCallSession; token: string }) {
-  if (session.phase.value === 'legacy') return <LegacyNotice session={session} token={token} />
-  return session.notice.value ? <Notice tone="warn">{session.notice.value}</Notice> : null
-}
-
-function Counts({ session }: { session: RollCallSession }) {
-  const counts = countStates(session.marks.value, session.pupils)
-  const phase = phaseText(session.phase.value)
-  const shown = [
-    { state: '到齐', look: '' },
-    { state: '缺勤', look: 'bad' },
-    { state: '迟到', look: 'warn' },
-    { state: '请假', look: 'warn' },
-    { state: '见习', look: 'warn' },
-  ] as const
-  const spoken = shown.map(({ state }) => `${state} ${counts[state]}`).join('，')
-  return (
-    <>
-      <dl class="m-counts" aria-label={`${phase}，${spoken}`}>
-        {shown
-          .filter(({ state }) => state !== '见习' || counts[state] > 0)
-          .map(({ state, look }) => (
-            <div key={state} class={counts[state] > 0 ? look : ''}>
-              <dt>{state}</dt>
-              <dd>{counts[state]}</dd>
-            </div>
-          ))}
-      </dl>
-      <p class="m-muted">{phase}</p>
-    </>
   )
 }
 

@@ -10,7 +10,7 @@ import {
 } from '../../timing/run-roster/lap-rounds.ts'
 import { createLapRoundBook } from '../../timing/run-roster/lap-rounds-book.ts'
 import { currentOwner } from '../../timing/stopwatch/owner.ts'
-import type { OpenTiming, StopwatchResult } from '../../timing/stopwatch/record.ts'
+import { type OpenTiming, ownTiming, type StopwatchResult } from '../../timing/stopwatch/record.ts'
 import type { SharedStopwatch } from '../../timing/stopwatch/shared.ts'
 import { leaveHandoff } from '../../timing/timer/handoff.ts'
 import { classOf } from './timer-address.ts'
@@ -32,13 +32,13 @@ export interface LapRecord {
   /** Takes away the laps that the round has here. False: nothing has changed. */
   clear(round: TimerLapRound): boolean
   removeEarlier(): boolean
-  /** Leaves the round for the in-class test, as the result of that distance. */
+  /** Leaves the round for the in-class test, as the result of that distance, and ends the paused timing. */
   handOver(round: TimerLapRound, metres: string): boolean
 }
 
 interface Deps {
   env: Pick<Env, 'app' | 'bridge' | 'clock' | 'local' | 'page' | 'random' | 'session'>
-  stopwatch: Pick<SharedStopwatch, 'lastResult' | 'running'>
+  stopwatch: Pick<SharedStopwatch, 'lastResult' | 'running' | 'stop'>
   /** The class that the page is open for. */
   source: string
 }
@@ -107,6 +107,16 @@ export function createLapRecord({ env, stopwatch, source }: Deps): LapRecord {
     return done
   }
 
+  /** An open timing would keep the in-class test from changing its item and from timing the next heat. */
+  function endPaused(): void {
+    const open = ownTiming(stopwatch.running())
+    try {
+      if (open?.key === stopwatchKey(source) && !open.running) stopwatch.stop()
+    } catch {
+      // The times are on their way all the same, and the in-class test shows the way back to this timing.
+    }
+  }
+
   follow()
   return {
     shown,
@@ -132,10 +142,10 @@ export function createLapRecord({ env, stopwatch, source }: Deps): LapRecord {
       const project = `${metres}米跑`
       if (!change({ ...round, handed: true, project })) return false
       const laps = round.laps.map(({ ms }) => ms)
-      if (leaveHandoff(session, { laps, project, cid: classOf(round.source).cid, at: clock.now() }))
-        return true
-      change(round)
-      return false
+      const left = leaveHandoff(session, { laps, project, cid: classOf(round.source).cid, at: clock.now() })
+      if (left) endPaused()
+      else change(round)
+      return left
     },
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { PageHeader } from '../../../../kit/ui/page-header.tsx'
+import { LapDock } from '../../timing/lap-button/dock.tsx'
 import type { TimerMode } from '../../timing/timer/state.ts'
 import { ActionLog } from './action-log.tsx'
 import { ConfigPanel } from './config-panel.tsx'
@@ -98,17 +99,10 @@ function Settings({ counting }: TimerPageProps) {
   )
 }
 
-/** Holds the place of the lap button until the teacher moves it elsewhere. */
 function RunningStrip({ laps }: { laps: LapRecord }) {
   return (
-    <section class="m-row score-context timer-strip">
-      <div data-sw-dock="" />
-      <div class="m-grow">
-        <p>
-          本轮 <span class="m-num">{laps.shown.value.current?.laps.length ?? 0}</span> 次
-        </p>
-        <small>点蓝色按钮计次，可拖动调整位置</small>
-      </div>
+    <section class="score-context">
+      <LapDock laps={laps.shown.value.current?.laps.length ?? 0} />
     </section>
   )
 }

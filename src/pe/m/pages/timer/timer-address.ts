@@ -25,9 +25,11 @@ export function classOf(source: string): { c: string; cid: string; pcid: string 
   return { c: c ?? '', cid: cid ?? '', pcid: pcid ?? '' }
 }
 
-/** The in-class test of that class, opened the way in which this page was opened. */
-export function classPage(source: string, { searchParams: query }: URL): string {
-  return link('class.html', { ...classOf(source), t: query.get('t') })
+/** The in-class test of that class, opened the way in which this page was opened: for its own class, in its lesson. */
+export function classPage(source: string, address: URL): string {
+  const { searchParams: query } = address
+  const lesson = source === readAddress(address).source ? query.get('lesson') : null
+  return link('class.html', { ...classOf(source), t: query.get('t'), lesson })
 }
 
 function link(page: string, parts: Readonly<Record<string, string | null>>): string {

@@ -28,14 +28,16 @@ export function ClassRefusal({ config, current, scope, page, label, verb, token 
   useLayoutEffect(() => PEClassScope.bindRefresh(document.body), [])
   if (scope) {
     const context = { className: current.name, classId: current.id, label }
-    return <ScopeCard {...{ scope, context, page, token }} targets={switchTargets(config)} />
+    return (
+      <ScopeCard scope={scope} context={context} page={page} token={token} targets={switchTargets(config)} />
+    )
   }
   const entries = classEntries(config)
   const kind = blockedKind(config, current.name, current.id, current.name ? 'ambiguous' : 'no-class')
   const localMode = config.__local === true
   return (
     <>
-      <SelectionBar domain={page} step="class" {...{ entries, current, localMode }} />
+      <SelectionBar domain={page} step="class" entries={entries} current={current} localMode={localMode} />
       <EmptyStateCard {...blockedSpec(kind, { current, token, entries, localMode, verb })} />
     </>
   )

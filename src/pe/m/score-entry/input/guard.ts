@@ -12,7 +12,7 @@ export interface ReturnGuardWorld {
 }
 
 /**
- * Asks before the header's way back leaves input behind, and lets go only when the phone holds that input.
+ * Asks before the way back, by the header's link or the phone's key, leaves input behind, and lets go only when the phone holds that input.
  * Nothing is submitted, and nothing written.
  */
 export function guardReturn(
@@ -33,7 +33,9 @@ export function guardReturn(
     else say(FAILED)
   }
 
-  link?.addEventListener('click', (event) => {
+  if (!link) return
+  // The link's own handler, not one more listener: Android's back key asks that one too.
+  link.onclick = (event) => {
     if (event.defaultPrevented || !hasInput()) return
     event.preventDefault()
     if (asking) return
@@ -43,5 +45,5 @@ export function guardReturn(
       .finally(() => {
         asking = false
       })
-  })
+  }
 }

@@ -54,7 +54,8 @@ export function mountInput(
   const own = preview || !keypad ? undefined : previewAbove(keypad)
   const line = preview ?? own
   if (line && !line.id) line.id = 'score-input-preview'
-  const still = keypad && keepStill(keypad)
+  const partner = ['.m-foot', options.revealSave].filter(Boolean).join(', ')
+  const still = keypad && keepStill(keypad, { partner, always: true })
   let keyboardKeptAway = false
   const stopRevealing = options.revealSave && revealSave(clock, field, options.revealSave)
 

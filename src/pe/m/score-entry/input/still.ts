@@ -6,14 +6,22 @@ export interface Stillness {
   stop: Stop
 }
 
+export interface StillOptions {
+  /** Selector of what is pressed in turn with the element, such as its save button: a touch there holds it too. */
+  partner?: string | undefined
+  /** Holds it untouched as well, wherever the teacher's last tap has left it on the screen. */
+  always?: boolean | undefined
+}
+
 /**
  * Keeps the element where it is on the screen from the moment a finger touches it until one touches something
  * else, whatever comes and goes above it: a key that moves between two presses types the wrong digit.
  */
-export function keepStill(element: HTMLElement): Stillness {
+export function keepStill(element: HTMLElement, { partner, always }: StillOptions = {}): Stillness {
   /** Where the element has to stay while a teacher types. */
   let place: number | undefined
   let gap = 0
+  let frame = 0
 
   const placeNow = () => (element.getClientRects().length ? element.getBoundingClientRect().top : undefined)
 
@@ -41,17 +49,35 @@ export function keepStill(element: HTMLElement): Stillness {
     // After the page has drawn itself for the same key: then its layout is worked out once, not twice.
     if (records.some(canMove)) queueMicrotask(() => putBack(place))
   })
+  function hold(wanted: boolean): void {
+    cancelAnimationFrame(frame)
+    place = wanted && isOnScreen(element) ? placeNow() : undefined
+    if (place === undefined) changes.disconnect()
+    else
+      changes.observe(document.body, {
+        subtree: true,
+        childList: true,
+        characterData: true,
+        attributes: true,
+      })
+  }
   const follow = () => {
-    if (place !== undefined) place = placeNow()
+    if (place !== undefined) hold(true)
   }
   const onTouch = ({ target }: Event) => {
-    changes.disconnect()
-    place = element.contains(target as Node) ? placeNow() : undefined
-    if (place === undefined) return
-    changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
+    const touched = target as Element
+    hold(element.contains(touched) || (!!partner && touched.closest(partner) !== null))
+  }
+  /** What a tap elsewhere opens or closes may move it; the teacher is looking then. */
+  const holdSoon = () => {
+    if (place === undefined) frame = requestAnimationFrame(() => hold(true))
   }
   document.addEventListener('pointerdown', onTouch, true)
   document.addEventListener('scroll', follow, { passive: true })
+  if (always) {
+    document.addEventListener('click', holdSoon, true)
+    holdSoon()
+  }
 
   return {
     during(change) {
@@ -63,11 +89,18 @@ export function keepStill(element: HTMLElement): Stillness {
     stop() {
       changes.disconnect()
       document.removeEventListener('pointerdown', onTouch, true)
+      document.removeEventListener('click', holdSoon, true)
       document.removeEventListener('scroll', follow)
+      cancelAnimationFrame(frame)
       setGap(0)
       document.body.style.minBlockSize = ''
     },
   }
+}
+
+function isOnScreen(element: HTMLElement): boolean {
+  const { top, bottom } = element.getBoundingClientRect()
+  return bottom > 0 && top < innerHeight
 }
 
 /** The block of the page that holds the element. */

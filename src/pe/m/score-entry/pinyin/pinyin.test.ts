@@ -57,7 +57,7 @@ it('compares characters until the table is there, and asks again after a failure
   const pinyin = createPinyin({ fetch: async () => replies[asked++] ?? Response.error() })
   const rows = students('王强')
 
-  await expect(pinyin.load()).rejects.toThrow('404')
+  await expect(pinyin.load()).rejects.toThrow('拼音表未能载入')
   expect(pinyin.isReady()).toBe(false)
   expect([pinyin.match('汪强', rows).length, pinyin.match('王强', rows).length]).toEqual([0, 1])
 

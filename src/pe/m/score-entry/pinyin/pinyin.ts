@@ -1,6 +1,8 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import type { Env } from '../../../../kit/env/env.ts'
+import { fileOnDemand } from '../../../../kit/on-demand.ts'
 import { publish } from '../../../../kit/publish.ts'
+import { rememberLast } from '../../../../kit/remember-last.ts'
 import { NO_KEYS, type PinyinKeys, type PinyinTable, pinyinIndex } from './keys.ts'
 import { matchNames, type NamedRow, type PinyinMatch, tokenize } from './match.ts'
 
@@ -17,37 +19,27 @@ export interface Pinyin {
 }
 
 export function createPinyin(env: Pick<Env, 'fetch'>): Pinyin {
-  let keysOf = (_name: string): PinyinKeys => NO_KEYS
-  let loading: Promise<PinyinTable> | undefined
-  let ready = false
-
-  async function fetchTable(base: string): Promise<PinyinTable> {
-    const address = base
-      ? `${base}pinyin-data.json`
-      : new URL('./data/pinyin-data.json', import.meta.url).href
-    const reply = await env.fetch(address, { cache: 'force-cache' })
-    if (!reply.ok) throw new Error(`The pinyin table was answered with status ${reply.status}`)
-    const table: PinyinTable = await reply.json()
-    keysOf = pinyinIndex(table)
-    ready = true
-    return table
-  }
+  let index: ((name: string) => PinyinKeys) | undefined
+  const keysOf = (name: string) => index?.(name) ?? NO_KEYS
+  const tableAt = rememberLast((base) =>
+    fileOnDemand(env, '拼音表', base ? `${base}pinyin-data.json` : ownTable(), async (file) => {
+      const table: PinyinTable = await file.json()
+      index = pinyinIndex(table)
+      return table
+    }),
+  )
 
   return {
-    load(base = '') {
-      loading ??= fetchTable(base).catch((failure) => {
-        loading = undefined
-        throw failure
-      })
-      return loading
-    },
-    isReady: () => ready,
+    load: (base = '') => tableAt(base).get(),
+    isReady: () => index !== undefined,
     tokenize,
     initialsOf: (name) => keysOf(name).initials,
     pinyinVariants: (name) => keysOf(name).full,
-    match: (text, rows) => matchNames(text, rows, (name) => keysOf(name)),
+    match: (text, rows) => matchNames(text, rows, keysOf),
   }
 }
+
+const ownTable = () => new URL('./data/pinyin-data.json', import.meta.url).href
 
 export const PE_PINYIN = publish(
   'PE_PINYIN',

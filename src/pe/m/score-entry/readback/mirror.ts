@@ -1,6 +1,6 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
+import type { WatchTeacherContext } from '../../hub/account/teacher-context.ts'
 import { errorFlags } from '../../hub/hub-error.ts'
-import type { WatchTeacherContext } from '../../hub/hub-services.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { ScoreListRecord } from '../list/score-list.tsx'
 import type { ScoreListSummary } from '../list/summary.ts'
@@ -43,6 +43,8 @@ export interface ScoreReadbackHandle {
   refresh(): Promise<void>
   /** After the page has turned to another class, batch or project. */
   update(context?: ScoreReadbackOptions['context']): void
+  /** After the phone's own records have changed; nothing is read. */
+  repaint(): void
   destroy(): void
   setFilter(key: string): void
   filter(): ScoreFilter
@@ -267,6 +269,9 @@ export function createReadback(
       follow()
       if (auto) void refresh()
     },
+    repaint() {
+      if (isOpen()) paint(note)
+    },
     destroy: () => end(),
     setFilter(key) {
       if (!isScoreFilter(key) || !isOpen()) return
@@ -277,7 +282,8 @@ export function createReadback(
   }
 }
 
-function scopeOf({ domain, classId, batchId, project }: ScoreReadbackContext): string {
+/** Equal for two contexts of the same class, batch and project. */
+export function scopeOf({ domain, classId, batchId, project }: ScoreReadbackContext): string {
   return JSON.stringify([domain, classId, batchId ?? '', project])
 }
 

@@ -45,6 +45,15 @@ const importRoster: EmptyStateAction = {
   primary: false,
 }
 
+/** The test task of the address cannot be gone on with. */
+export const TASK_BLOCKED: EmptyStateSpec = {
+  kind: 'task',
+  icon: 'assignment',
+  title: '任务暂不能继续登记',
+  message: '原草稿已保留；请先在原电脑核对该批次原账及提交结果。结果不明时不要重新登记。',
+  actions: [{ label: '返回课堂', href: pageLink('index', { tab: 'register' }), primary: false }],
+}
+
 /** Why the page cannot go on with its class, and the ways out. */
 export function blockedSpec(kind: BlockedKind | string, options: BlockedSpecOptions = {}): EmptyStateSpec {
   const { current, token = '', entries, localMode = false, verb = '登记' } = options

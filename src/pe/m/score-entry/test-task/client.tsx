@@ -2,7 +2,7 @@ import { render } from 'preact'
 import { publish, published } from '../../../../kit/publish.ts'
 import { markup } from '../../../../kit/ui/markup.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { pageLink } from '../page-link.ts'
+import { TASK_BLOCKED } from '../selection/blocked.ts'
 import { EmptyStateCard } from '../selection/card.tsx'
 import {
   openTasks,
@@ -39,15 +39,7 @@ export const PE_TEST_TASK_CLIENT = publish(
     /** Stands in the page's place when its task cannot be gone on with. Drafts and records stay as they are. */
     blocked(element: HTMLElement, kind: string): void {
       const hub = published<Pick<MHub, 'shell' | 'mountChrome' | 'showState'>>('MHUB')
-      const card = markup(
-        <EmptyStateCard
-          kind="task"
-          icon="assignment"
-          title="任务暂不能继续登记"
-          message="原草稿已保留；请先在原电脑核对该批次原账及提交结果。结果不明时不要重新登记。"
-          actions={[{ label: '返回课堂', href: pageLink('index', { tab: 'register' }), primary: false }]}
-        />,
-      )
+      const card = markup(<EmptyStateCard {...TASK_BLOCKED} />)
       render(null, element)
       element.innerHTML = hub?.shell(kind, '成绩登记', card) ?? card
       hub?.mountChrome()

@@ -27,6 +27,7 @@ export function SmartEntryDialog({ review, title, unit, example, action, onClose
   const word = unitLabel(unit)
   const busy = review.confirming.value
   const lines = review.lines.value
+  const sorted = lines.length > 0
   const { count, confirmable } = review.ready.value
   const counted = word === '次'
   return (
@@ -48,44 +49,40 @@ export function SmartEntryDialog({ review, title, unit, example, action, onClose
         </header>
         <div class="se-smart-body">
           <p>{[title, word].filter(Boolean).join(' · ')}</p>
-          <p class="m-muted">输入或粘贴姓名和成绩，也可以用键盘语音。每人一行或用逗号隔开。</p>
-          <textarea
-            class="m-input"
-            aria-label="姓名和成绩"
-            rows={3}
-            autocomplete="off"
-            spellcheck={false}
-            placeholder={
-              example ?? (counted ? '张三126次，李四98次，12号145次' : '张三 8.5，李四 9，12号 8.3')
-            }
-            value={review.text.value}
-            disabled={busy}
-            ref={box}
-            onInput={(event) => review.write(event.currentTarget.value)}
-          />
-          <Button
-            look="ghost"
-            disabled={busy || review.sorting.value}
-            onPress={() => {
-              if (!review.text.value.trim()) box.current?.focus()
-              review.sort()
-            }}
-          >
-            整理成绩
-          </Button>
-          {lines.length > 0 && (
-            <ol class="m-lanes">
-              {lines.map((line, index) => (
-                <Line key={index} line={line} index={index} review={review} unit={word} />
-              ))}
-            </ol>
-          )}
+          {!sorted && <p class="m-muted">输入或粘贴姓名和成绩，也可以用键盘语音。每人一行或用逗号隔开。</p>}
+          <div class={sorted ? 'm-row se-smart-source' : 'm-block'}>
+            <textarea
+              class="m-input"
+              aria-label="姓名和成绩"
+              rows={sorted ? 1 : 3}
+              autocomplete="off"
+              spellcheck={false}
+              placeholder={
+                example ?? (counted ? '张三126次，李四98次，12号145次' : '张三 8.5，李四 9，12号 8.3')
+              }
+              value={review.text.value}
+              disabled={busy}
+              ref={box}
+              onInput={(event) => review.write(event.currentTarget.value)}
+            />
+            <Button
+              look={sorted ? 'small ghost' : 'ghost'}
+              disabled={busy || review.sorting.value}
+              onPress={() => {
+                if (!review.text.value.trim()) box.current?.focus()
+                review.sort()
+              }}
+            >
+              整理成绩
+            </Button>
+          </div>
+          {sorted && <Lines key={lines.length} review={review} unit={word} />}
         </div>
         <footer class="se-smart-foot">
           <p class="m-muted" role="status">
             {review.status}
           </p>
-          {lines.length > 0 && (
+          {sorted && (
             <Button busy={busy} disabled={!confirmable} onPress={() => review.confirm()}>
               {busy ? '正在处理…' : `${action || '确认录入'} ${count} 人`}
             </Button>
@@ -94,6 +91,26 @@ export function SmartEntryDialog({ review, title, unit, example, action, onClose
       </div>
     </div>
   )
+}
+
+/** The doubtful lines come first, and keep their place while the teacher settles them. */
+function Lines({ review, unit }: Pick<LineProps, 'review' | 'unit'>) {
+  const lines = review.lines.value
+  const [order] = useState(() => doubtfulFirst(lines))
+  return (
+    <ol class="m-lanes">
+      {order.map((index) => {
+        const line = lines[index]
+        return line && <Line key={index} line={line} index={index} review={review} unit={unit} />
+      })}
+    </ol>
+  )
+}
+
+function doubtfulFirst(lines: readonly ReviewLine[]): number[] {
+  const those = (doubtful: boolean) =>
+    lines.flatMap(({ warning }, index) => (warning === doubtful ? [index] : []))
+  return [...those(true), ...those(false)]
 }
 
 interface LineProps {
@@ -115,16 +132,19 @@ function Line({ line: { row, hint, warning }, index, review, unit }: LineProps) 
   const fixed = review.confirming.value || !!row.done
   const label = `第${index + 1}行`
   return (
-    <li class="se-smart-line">
-      <label>
-        <input
-          type="checkbox"
-          checked={!row.skip}
-          disabled={fixed}
-          onChange={(event) => review.change(index, { skip: !event.currentTarget.checked })}
-        />
-        {index + 1}. {row.original}
-      </label>
+    <li class={warning ? 'se-smart-line warn' : 'se-smart-line'}>
+      <div>
+        <label>
+          <input
+            type="checkbox"
+            checked={!row.skip}
+            disabled={fixed}
+            onChange={(event) => review.change(index, { skip: !event.currentTarget.checked })}
+          />
+          {index + 1}. {row.original}
+        </label>
+        <p>{hint}</p>
+      </div>
       <select
         class="m-input"
         aria-label={`${label}学生`}
@@ -145,7 +165,6 @@ function Line({ line: { row, hint, warning }, index, review, unit }: LineProps) 
         disabled={fixed || !!row.skip}
         onInput={(event) => review.change(index, { raw: event.currentTarget.value })}
       />
-      <p class={warning ? 'warn' : undefined}>{hint}</p>
     </li>
   )
 }

@@ -112,7 +112,17 @@ export function createScoreTextUi({ env, pinyin, binding }: ScoreTextUiDeps): Sc
       options.signal?.addEventListener('abort', forget)
       document.body.append(element)
       const { title, unit, example, action } = options
-      render(<SmartEntryDialog {...{ review, title, unit, example, action }} onClose={close} />, element)
+      render(
+        <SmartEntryDialog
+          review={review}
+          title={title}
+          unit={unit}
+          example={example}
+          action={action}
+          onClose={close}
+        />,
+        element,
+      )
       return element
     },
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../../../kit/env/test-env.ts'
+import type { TeacherWatchers } from '../../hub/account/teacher-context.ts'
 import { offlineCopy } from '../../hub/config/offline-copy.ts'
-import type { TeacherWatchers } from '../../hub/hub-services.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { fingerprint, watchConfig } from './watch.ts'
 

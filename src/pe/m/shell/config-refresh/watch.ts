@@ -1,5 +1,5 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
-import type { WatchTeacherContext } from '../../hub/hub-services.ts'
+import type { WatchTeacherContext } from '../../hub/account/teacher-context.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { membersText } from './compare.ts'

@@ -1,6 +1,7 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../kit/publish.ts'
 import type { PanelMotion } from '../tab-swipe/motion.ts'
+import { startSwipes } from '../tab-swipe/tab-swipe.ts'
 import { followBackKey } from './back-key.ts'
 import { browserFront, browserHistory } from './browser.ts'
 import { followLinks } from './links.ts'
@@ -45,21 +46,13 @@ function startNavigation(): Navigation | undefined {
     front: browserFront,
   })
   let motion: PanelMotion | undefined
-  let swiping = false
-
-  /** Taps on the tabs do without it: it comes when the page stands. */
-  const startSwiping = async () => {
-    const { startSwipes } = await import('../tab-swipe/tab-swipe.ts')
-    motion = startSwipes({ page, busy: moves.moving, change: moves.show })
-  }
 
   const navigation = publish<Navigation>('PE_M_NAV', {
     back: (fallback) => moves.back(fallback),
     forward: trail.forward,
     tab: moves.tab,
     home(render, initialTab) {
-      if (!swiping) env.clock.after(0, () => startSwiping().catch(() => undefined))
-      swiping = true
+      motion ??= startSwipes({ page, busy: moves.moving, change: moves.show })
       moves.home(render, initialTab)
     },
     transition: (from, to) => motion?.enter(from, to),

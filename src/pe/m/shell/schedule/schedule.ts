@@ -1,6 +1,6 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { localDate } from '../../../../kit/local-date.ts'
 import { publish } from '../../../../kit/publish.ts'
-import { localDate } from '../../hub/plain-texts.ts'
 import {
   type DayException,
   type EffectiveLesson,

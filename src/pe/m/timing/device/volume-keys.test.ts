@@ -18,12 +18,18 @@ async function openPage(answer: (armed: unknown) => Record<string, unknown> | st
   const keyboard = new EventTarget()
   const stopwatch = { remoteTap: vi.fn(() => false as const), remoteVolume: vi.fn(() => true) }
   const onHint = vi.fn()
+  const onTip = vi.fn()
+  const onNotice = vi.fn()
   const before = vi.fn()
   const bridge = tab.env.bridge('peAccount')
   if (bridge) bridge.onmessage = before
-  const keys = createVolumeKeys({ env: tab.env, stopwatch, keyboard }, () => page.active, onHint)
+  const keys = createVolumeKeys({ env: tab.env, stopwatch, keyboard }, () => page.active, {
+    onHint,
+    onTip,
+    onNotice,
+  })
   await phone.clock.settle()
-  return { phone, tab, page, keyboard, stopwatch, onHint, before, keys, asked }
+  return { phone, tab, page, keyboard, stopwatch, onHint, onTip, onNotice, before, keys, asked }
 }
 
 describe('the volume keys', () => {
@@ -62,10 +68,21 @@ describe('the volume keys', () => {
     ['asks again after a refusal', 'PAGE_REJECTED', 3],
     ['never asks a phone again that cannot', 'UNSUPPORTED', 1],
   ])('%s', async (_, code, times) => {
-    const { phone, onHint, asked } = await openPage(() => code)
+    const { phone, onHint, onNotice, asked } = await openPage(() => code)
     await phone.clock.advance(4000)
     expect(asked).toHaveLength(times)
     expect(onHint).toHaveBeenCalledTimes(code === 'UNSUPPORTED' ? 1 : 0)
+    expect(onNotice).toHaveBeenCalledTimes(code === 'UNSUPPORTED' ? 0 : 1)
+  })
+
+  test('have their tip while the app has agreed, and are asked for again when the app is back', async () => {
+    const { phone, page, onTip, keys, asked } = await openPage()
+    keys.renew()
+    await phone.clock.settle()
+    expect([asked, onTip.mock.lastCall]).toEqual([['true', 'true'], ['减键计次 · 加键暂停/继续']])
+    page.active = false
+    keys.sync()
+    expect(onTip).toHaveBeenLastCalledWith('')
   })
 })
 

@@ -7,9 +7,44 @@ import { isTyping } from './screen-state.ts'
 export interface VolumeKeys {
   /** Takes or gives back the keys as the page now stands. Called whenever the stopwatch changes its state. */
   sync(): void
+  /** Asks again whatever was asked last: the app gives the keys back by itself while it is away. */
+  renew(): void
+}
+
+/** The line under the stopwatch: at first, and after each answer of the app. */
+export interface KeyHints {
+  first: string
+  taken: string
+  /** Without it the line stays as it is. */
+  givenBack?: string
+  unsupported: string
+}
+
+export const RUN_HINTS: KeyHints = {
+  first: '安卓音量键：首次任一键开始；计时中减键计次、加键暂停或继续',
+  taken: '音量键已接管：首次任一键开始；减键计次，加键暂停或继续',
+  givenBack: '点左半区开始或计次；长按右半区结束',
+  unsupported: '此设备不支持音量键计次，请用屏幕「计次」按钮',
+}
+
+export const FITNESS_HINTS: KeyHints = {
+  first: '安卓首次按任一音量键开始；计时中减键计次、加键暂停/继续',
+  taken: '首次按任一音量键开始；计时中减键计次、加键暂停/继续；也可点屏幕',
+  unsupported: '此设备不支持音量键计次，请用屏幕“计次”按钮；电脑浏览器也可按 J 键',
+}
+
+/** What a page hears of the keys. */
+export interface KeyNews {
+  hints?: KeyHints | undefined
+  onHint?: ((text: string) => void) | undefined
+  /** What to write beside the keys while the app has confirmed that they are the stopwatch's; else empty. */
+  onTip?: ((text: string) => void) | undefined
+  /** The app has refused them. Said once until it agrees; it is asked again meanwhile. */
+  onNotice?: ((text: string) => void) | undefined
 }
 
 const RESYNC_MS = 2000
+const TIP = '减键计次 · 加键暂停/继续'
 
 interface Deps {
   env: Pick<Env, 'bridge' | 'clock' | 'page'>
@@ -22,13 +57,14 @@ interface Deps {
 export function createVolumeKeys(
   { env, stopwatch, keyboard }: Deps,
   isActive: () => boolean,
-  onHint: (text: string) => void = () => {},
+  { hints = RUN_HINTS, onHint, onTip, onNotice }: KeyNews = {},
 ): VolumeKeys {
   const { bridge, clock, page } = env
   let heard: PushBridge | undefined
   let counter = 0
   let asked: { id: number; armed: boolean } | undefined
   let unsupported = false
+  let refusalSaid = false
 
   const wanted = () => page.visible() && isActive()
 
@@ -36,12 +72,14 @@ export function createVolumeKeys(
     const app = bridge('peAccount')
     if (!app || (armed && unsupported)) return
     listenTo(app)
+    if (!armed) onTip?.('')
     asked = { id: ++counter, armed }
     try {
       const request = { id: counter, method: 'volumeKeyArm', params: { armed: String(armed) } }
       app.postMessage(JSON.stringify(request))
     } catch {
       asked = undefined
+      onTip?.('')
     }
   }
 
@@ -78,18 +116,28 @@ export function createVolumeKeys(
       return
     }
     if (!asked || message['event'] !== undefined || message['id'] !== asked.id) return
-    if (message['ok'] === true) {
-      onHint(
-        asked.armed
-          ? '音量键已接管：首次任一键开始；减键计次，加键暂停或继续'
-          : '点左半区开始或计次；长按右半区结束',
-      )
-      return
-    }
+    if (message['ok'] === true) agreed(asked.armed)
+    else refused(asked.armed, message['errorCode'])
+  }
+
+  function agreed(armed: boolean): void {
+    refusalSaid = false
+    const hint = armed ? hints.taken : hints.givenBack
+    if (hint) onHint?.(hint)
+    onTip?.(armed ? TIP : '')
+  }
+
+  function refused(armed: boolean, code: unknown): void {
     asked = undefined
-    if (message['errorCode'] !== 'UNSUPPORTED') return
-    unsupported = true
-    onHint('此设备不支持音量键计次，请用屏幕「计次」按钮')
+    onTip?.('')
+    if (code === 'UNSUPPORTED') {
+      unsupported = true
+      onHint?.(hints.unsupported)
+    } else if (armed && !refusalSaid) {
+      refusalSaid = true
+      console.warn('The app refused the volume keys:', code)
+      onNotice?.('音量键未接管：请用屏幕按钮或 J 键计次')
+    }
   }
 
   function release(): void {
@@ -108,7 +156,13 @@ export function createVolumeKeys(
   page.on('pagehide', release)
   clock.every(RESYNC_MS, sync)
   sync()
-  return { sync }
+  return {
+    sync,
+    renew() {
+      asked = undefined
+      sync()
+    },
+  }
 }
 
 function readMessage(event: unknown): Record<string, unknown> {

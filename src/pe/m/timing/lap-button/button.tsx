@@ -5,6 +5,8 @@ import './floating.css'
 export interface LapButtonProps {
   size: number
   opacity: number
+  /** In the page's own place for it there is nothing to see through it, and its words keep their contrast. */
+  docked: boolean
   limits: { smallest: number; largest: number }
   settingsOpen: boolean
   onDown: (event: TargetedPointerEvent<HTMLElement>) => void
@@ -22,7 +24,8 @@ export interface LapButtonProps {
 
 /** One large square to tap anywhere, with its settings behind a gear. */
 export function LapButton(props: LapButtonProps) {
-  const { size, opacity, settingsOpen } = props
+  const { size, docked, settingsOpen } = props
+  const opacity = docked && !settingsOpen ? 1 : props.opacity
   return (
     <>
       <button

@@ -1,5 +1,7 @@
 import { render } from 'preact'
 import type { Clock, KeyStore } from '../../../../kit/env/env.ts'
+import type { HeldLap } from '../stopwatch/shared.ts'
+import { isSwipe } from '../swipe.ts'
 import { createTapReader, type Instant } from '../tap-instant.ts'
 import { LapButton } from './button.tsx'
 import {
@@ -27,19 +29,17 @@ interface Deps {
   settings: KeyStore
   lap: (at: Instant) => void
   /** A finger is down on the button: that is a lap unless it drags. */
-  holdLap: (at: Instant) => { take(): void; drop(): void }
+  holdLap: (at: Instant) => HeldLap
 }
 
 interface Finger {
-  lap: { take(): void; drop(): void }
+  lap: HeldLap
   x: number
   y: number
   from: Spot
   drags: boolean
 }
 
-/** Less than this is a hasty tap. */
-const DRAG_PX = 6
 const EDGE_PX = 16
 
 export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): LapFab {
@@ -82,14 +82,15 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
       <LapButton
         size={size()}
         opacity={settings.opacity}
+        docked={!settings.spot && dockOnPage() !== undefined}
         limits={sizeLimits(viewSize())}
         settingsOpen={settingsOpen}
         onDown={touch}
         onMove={follow}
         onUp={lift}
         onCancel={({ pointerId }) => {
-          fingers.get(pointerId)?.lap.drop()
-          letGo(pointerId)
+          // A drag has dropped its lap already.
+          letGo(pointerId)?.lap.take()
         }}
         onClick={(event) => {
           const at = taps.clicked(event)
@@ -132,7 +133,7 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
     const finger = fingers.get(pointerId)
     if (!finger) return
     const [dx, dy] = [clientX - finger.x, clientY - finger.y]
-    if (!finger.drags && Math.abs(dx) + Math.abs(dy) < DRAG_PX) return
+    if (!finger.drags && !isSwipe(dx, dy)) return
     finger.drags = true
     finger.lap.drop()
     box?.setAttribute('data-dragging', 'true')
@@ -206,8 +207,12 @@ function firstSpot(): Spot {
   return { left: EDGE_PX, top: keypad ? 96 : Math.round(viewSize().height * 0.3) }
 }
 
+function dockOnPage(): HTMLElement | undefined {
+  return document.querySelector<HTMLElement>('[data-sw-dock]') ?? undefined
+}
+
 function surroundings(size: number): Surroundings {
-  const dock = document.querySelector<HTMLElement>('[data-sw-dock]')
+  const dock = dockOnPage()
   dock?.style.setProperty('--lap-size', `${size}px`)
   return {
     view: viewSize(),

@@ -1,5 +1,6 @@
 import { render } from 'preact'
 import type { Env } from '../../../../kit/env/env.ts'
+import type { Sound } from '../../../../kit/on-demand.ts'
 import { Button } from '../../../../kit/ui/button.tsx'
 import { clockParts } from '../clock-text.ts'
 import {
@@ -26,8 +27,7 @@ export interface RopeCueCard {
 interface Deps {
   env: Pick<Env, 'clock' | 'page'>
   speech: RopeCueOptions['speech']
-  /** Address of the recording. */
-  recording: string
+  recording: Sound
   /** A screen that goes dark hides the page, and that would end the minute. */
   keepAwake: (awake: boolean) => void
 }
@@ -53,13 +53,14 @@ export function createRopeCueMount({ env, speech, recording, keepAwake }: Deps) 
     card.className = 'm-card rope-cue'
     card.setAttribute('aria-label', '一分钟跳绳口令辅助')
     let stopTicking: (() => void) | undefined
+    if (broadcast) recording.fetchAhead()
 
     const controller = createController({
       context,
       onFinish,
       speech,
       onChange: draw,
-      broadcast: broadcast ? () => new Audio(recording) : undefined,
+      broadcast: broadcast ? () => new Audio(recording.address()) : undefined,
     })
 
     function draw(shown: RopeCueSnapshot): void {

@@ -1,9 +1,9 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../kit/publish.ts'
 import { createKeepAwake, requestWakeLock } from '../device/keep-awake.ts'
-import recording from './audio/rope-60s-single.mp3?url'
 import { createRopeCueMount } from './card.tsx'
 import { createController } from './controller.ts'
+import { minuteRopeSound } from './sound.ts'
 
 const speech =
   typeof speechSynthesis === 'object' && typeof SpeechSynthesisUtterance === 'function'
@@ -18,7 +18,7 @@ export const PE_ROPE_CUE = publish('PE_ROPE_CUE', {
   mount: createRopeCueMount({
     env: browserEnv(),
     speech,
-    recording,
+    recording: minuteRopeSound,
     keepAwake: createKeepAwake(requestWakeLock),
   }),
 })

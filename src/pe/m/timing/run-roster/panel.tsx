@@ -54,7 +54,7 @@ function Panel(props: RosterProps) {
       </p>
       {adapter.rowsList && <LapList {...props} />}
       {!adapter.rowsList && bind === 'free' && <LapChips {...props} />}
-      <div class="m-head">
+      <div class="m-head rr-students">
         <h3>点对应学生</h3>
         <Switch
           label="点学生的方式"

@@ -15,5 +15,5 @@ export const PE_RUN_ROSTER = publish('PE_RUN_ROSTER', {
   sortStudents,
   scoreTimingTable,
   mount: mountRoster(hub),
-  volumeKeys,
+  volumeKeys: (isActive: () => boolean, onHint?: (text: string) => void) => volumeKeys(isActive, { onHint }),
 })

@@ -3,9 +3,10 @@ import { render } from 'preact'
 import type { Clock, PageWorld, Stop } from '../../../../kit/env/env.ts'
 import type { SheetSource } from '../action-sheet.ts'
 import { lapText } from '../clock-text.ts'
+import { createSwipes } from '../swipe.ts'
 import { createTapReader, type Instant, instantNow } from '../tap-instant.ts'
 import { StopwatchPanel } from './panel.tsx'
-import { SAVE_FAILED, type SharedStopwatch } from './shared.ts'
+import { type HeldLap, SAVE_FAILED, type SharedStopwatch } from './shared.ts'
 import { createStagePresses } from './stage-presses.ts'
 import { type StopwatchMountOptions, type StopwatchView, viewOf } from './view.ts'
 
@@ -21,7 +22,7 @@ export interface MountedStopwatch {
   left(at: Instant): void
   pause(at: Instant): void
   /** A lap from a finger that is still down. Failures stand in the panel. */
-  holdLap(at: Instant): { take(): void; drop(): void }
+  holdLap(at: Instant): HeldLap
 }
 
 interface Deps {
@@ -80,6 +81,7 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
           flash,
           presses,
           taps,
+          swipes,
           onEnd: (at) => void end(at),
         }}
         needsReview={needsReview}
@@ -151,6 +153,12 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     if (at.m - startedAt >= START_GUARD_MS) run(() => stopwatch.lap(at))
   }
 
+  function holdLap(at: Instant): HeldLap {
+    if (at.m - startedAt < START_GUARD_MS) return { take() {}, drop() {} }
+    const held = stopwatch.holdLap(at)
+    return { take: () => run(held.take), drop: held.drop }
+  }
+
   const pause = (at: Instant) => run(() => stopwatch.pause(at))
 
   /** The clock goes on under the question: only a yes ends the timing, at the moment of asking. */
@@ -193,7 +201,8 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
   }
 
   const taps = createTapReader(clock)
-  const presses = createStagePresses(clock, phase, { lap, go, pause, end })
+  const swipes = createSwipes((by) => window.scrollBy(by))
+  const presses = createStagePresses(clock, phase, { lap, holdLap, go, pause, end })
 
   stopwatch.onChange((lap, count = 1) => {
     if (!lap) return draw()
@@ -223,9 +232,6 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     view,
     left: (at) => (phase() === 'running' ? lap(at) : go(at)),
     pause,
-    holdLap(at) {
-      const held = stopwatch.holdLap(at)
-      return { take: () => run(held.take), drop: held.drop }
-    },
+    holdLap,
   }
 }

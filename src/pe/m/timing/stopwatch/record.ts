@@ -62,6 +62,10 @@ export interface ForeignTiming {
   running: false
 }
 
+/** The teacher's own open timing, wherever it was started; nothing without one. */
+export const ownTiming = (state: StopwatchState | null): OpenTiming | undefined =>
+  state && !state.foreignScope ? state : undefined
+
 /** The stored record, also from versions that kept no timer in it; nothing when the text is none. */
 export function readRecord(text: string | null, now: number): StopwatchRecord | undefined {
   const stored = readObject(text)

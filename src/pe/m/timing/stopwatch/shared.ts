@@ -34,6 +34,12 @@ export type HapticKind = 'start' | 'pause' | 'resume' | 'lap' | 'stop'
 
 export type Started = { started: true } | { resumed: true; label: string } | OpenTiming
 
+/** A lap that has its instant, and counts once it is taken. */
+export interface HeldLap {
+  take(): void
+  drop(): void
+}
+
 export interface SharedStopwatch {
   /** The page that is asked before a start, and hears what happens. */
   serve(options: TimingOptions): void
@@ -45,7 +51,7 @@ export interface SharedStopwatch {
   resume(at?: Instant): OpenTiming | null
   lap(at?: Instant, meta?: StopwatchLap['meta']): StopwatchLap | null
   /** A lap whose finger is still down. It keeps its place when a later finger lifts first. */
-  holdLap(at: Instant): { take(): void; drop(): void }
+  holdLap(at: Instant): HeldLap
   /** `ms`: what the clock showed when the end was asked for, where a question lay in between. */
   stop(at?: Instant, ms?: number): StopwatchResult | null
   discard(): void

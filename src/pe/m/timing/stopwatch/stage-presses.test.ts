@@ -18,6 +18,7 @@ beforeEach(() => {
   }
   const actions = {
     lap: note('lap'),
+    holdLap: (instant: { m: number }) => ({ take: () => note('lap')(instant), drop() {} }),
     go: note('go', 'running'),
     pause: note('pause', 'paused'),
     end: note('end'),
@@ -49,6 +50,16 @@ describe('a finger', () => {
     expect(done).toEqual([])
   })
 
+  test('on the running clock is a lap wherever it lifts, and if it is taken away, but not if it swipes', () => {
+    phase = 'running'
+    for (const finger of [1, 2, 3]) presses.down(finger, 'left', at(finger))
+    presses.up(1, false)
+    presses.cancel(2)
+    presses.swipe(3)
+    presses.up(3, true)
+    expect(done).toEqual(['lap 1', 'lap 2'])
+  })
+
   test('held on the right half asks for the end once, as of its contact', async () => {
     phase = 'running'
     presses.down(1, 'right', at(1))
@@ -66,6 +77,6 @@ test('fingers that overlap each count, and each means what it saw', () => {
   presses.down(2, 'left', at(2))
   presses.down(3, 'right', at(3))
   presses.down(4, 'right', at(4))
-  for (const finger of [2, 1, 3, 4]) presses.up(finger, true)
+  for (const finger of [1, 2, 3, 4]) presses.up(finger, true)
   expect(done).toEqual(['lap 1', 'lap 2', 'pause 3'])
 })

@@ -1,5 +1,6 @@
 import type { Clock, Stop } from '../../../../kit/env/env.ts'
 import type { Instant } from '../tap-instant.ts'
+import type { HeldLap } from './shared.ts'
 import type { Phase } from './view.ts'
 
 export type Side = 'left' | 'right'
@@ -7,6 +8,8 @@ export type Side = 'left' | 'right'
 /** What fingers on the two halves ask for, each with the instant of its first contact. */
 export interface StageActions {
   lap(at: Instant): void
+  /** A lap whose finger is still down, and may yet swipe. */
+  holdLap(at: Instant): HeldLap
   /** Starts, or goes on after a pause. */
   go(at: Instant): void
   pause(at: Instant): void
@@ -18,6 +21,9 @@ export interface StagePresses {
   down(finger: number, side: Side, at: Instant): void
   /** `inside`: the finger lifted over the half that it had touched. */
   up(finger: number, inside: boolean): void
+  /** The finger has gone on to scroll the page: it asks for nothing. */
+  swipe(finger: number): void
+  /** The system has taken the finger away. A lap still counts: a lost one is worse than a false one. */
   cancel(finger: number): void
   /** A press without a finger: from the keyboard or a screen reader. */
   press(side: Side, at: Instant): void
@@ -30,7 +36,8 @@ interface Press {
   at: Instant
   /** Where the stopwatch stood at the contact. A finger means what it saw. */
   phase: Phase
-  stopWaiting: Stop
+  stopWaiting?: Stop
+  lap?: HeldLap
 }
 
 export function createStagePresses(
@@ -42,7 +49,7 @@ export function createStagePresses(
 
   function take(finger: number): Press | undefined {
     const press = presses.get(finger)
-    press?.stopWaiting()
+    press?.stopWaiting?.()
     presses.delete(finger)
     return press
   }
@@ -56,23 +63,25 @@ export function createStagePresses(
 
   return {
     down(finger, side, at) {
-      take(finger)
-      const now = phase()
-      // A lap can't wait for the finger to lift; anything else can, and a scrolling finger starts nothing.
-      if (side === 'left' && now === 'running') return actions.lap(at)
-      if (side === 'right' && now === 'idle') return
+      take(finger)?.lap?.take()
+      const touched = { side, at, phase: phase() }
       const longPress = () => {
         presses.delete(finger)
         actions.end(at)
       }
-      const stopWaiting = side === 'right' ? clock.after(LONG_PRESS_MS, longPress) : () => {}
-      presses.set(finger, { side, at, phase: now, stopWaiting })
+      if (side === 'left') {
+        presses.set(finger, touched.phase === 'running' ? { ...touched, lap: actions.holdLap(at) } : touched)
+      } else if (touched.phase !== 'idle') {
+        presses.set(finger, { ...touched, stopWaiting: clock.after(LONG_PRESS_MS, longPress) })
+      }
     },
     up(finger, inside) {
       const lifted = take(finger)
-      if (lifted && inside && lifted.phase === phase()) press(lifted.side, lifted.at)
+      if (lifted?.lap) lifted.lap.take()
+      else if (lifted && inside && lifted.phase === phase()) press(lifted.side, lifted.at)
     },
-    cancel: (finger) => void take(finger),
+    swipe: (finger) => take(finger)?.lap?.drop(),
+    cancel: (finger) => take(finger)?.lap?.take(),
     press,
   }
 }

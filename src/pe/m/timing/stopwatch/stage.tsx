@@ -1,6 +1,7 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { TargetedPointerEvent } from 'preact'
 import { clockParts } from '../clock-text.ts'
+import type { Swipes } from '../swipe.ts'
 import type { Instant, TapReader } from '../tap-instant.ts'
 import { MotionDial } from './motion-dial.tsx'
 import type { Side, StagePresses } from './stage-presses.ts'
@@ -19,30 +20,43 @@ export interface StageProps {
   flash: ReadonlySignal<string>
   presses: StagePresses
   taps: TapReader
+  swipes: Swipes
   onEnd: (at: Instant) => void
 }
 
 /** The clock over two halves that fill the whole stage: every touch on it reaches one of them. */
 export function StopwatchStage(props: StageProps) {
-  const { phase, caption, hint, motion, elapsedMs, flash, presses, taps, onEnd } = props
+  const { phase, caption, hint, motion, elapsedMs, flash, presses, taps, swipes, onEnd } = props
   const running = phase === 'running'
+  const lose = (event: PointerEvent) => {
+    swipes.up(event)
+    presses.cancel(event.pointerId)
+  }
   const half = (side: Side) => ({
     type: 'button' as const,
     class: 'm-sw-tap-zone',
     'data-side': side,
-    // A hurried tap on a running clock is never the start of a scroll.
+    // While the clock runs, the stage itself tells a swipe from a hurried tap.
     style: { touchAction: running ? 'none' : 'manipulation' },
     onPointerDown: (event: TargetedPointerEvent<HTMLElement>) => {
-      if (event.button === 0) presses.down(event.pointerId, side, taps.touched(event))
+      if (event.button !== 0) return
+      presses.down(event.pointerId, side, taps.touched(event))
+      if (running) swipes.down(event)
+    },
+    onPointerMove: (event: PointerEvent) => {
+      if (swipes.move(event)) presses.swipe(event.pointerId)
     },
     onPointerUp: (event: TargetedPointerEvent<HTMLElement>) => {
       taps.lifted()
+      swipes.up(event)
       presses.up(event.pointerId, isOver(event))
     },
+    // The browser would take a quick swipe for a fling of its own, and the next tap for its end.
+    onTouchMove: (event: TouchEvent) => running && event.cancelable && event.preventDefault(),
     // The click that follows a touch would land on the question that the touch has just opened, and close it.
     onTouchEnd: (event: TouchEvent) => event.cancelable && event.preventDefault(),
-    onPointerCancel: (event: TargetedPointerEvent<HTMLElement>) => presses.cancel(event.pointerId),
-    onPointerLeave: (event: TargetedPointerEvent<HTMLElement>) => presses.cancel(event.pointerId),
+    onPointerCancel: lose,
+    onPointerLeave: lose,
     onClick: (event: MouseEvent) => {
       const at = taps.clicked(event)
       if (at) presses.press(side, at)

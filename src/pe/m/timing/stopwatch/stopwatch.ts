@@ -1,3 +1,4 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { publish, published } from '../../../../kit/publish.ts'
 import type { SheetSource } from '../action-sheet.ts'
@@ -11,7 +12,7 @@ import type { Instant } from '../tap-instant.ts'
 import { PE_TIMING } from '../timing-core.ts'
 import { createMountedStopwatch } from './mounted.tsx'
 import type { FormScopeSource } from './owner.ts'
-import type { StopwatchLap } from './record.ts'
+import type { StopwatchLap, StopwatchState } from './record.ts'
 import { createStopwatchRemote } from './remote.ts'
 import { createSharedStopwatch } from './shared.ts'
 
@@ -68,6 +69,15 @@ export const PE_SW = publish('PE_SW', {
   remoteVolume: remote.remoteVolume,
   volumeReady: remote.volumeReady,
   bar: () => statusBar(stopwatch.running()),
+})
+
+const changes = signal(0)
+stopwatch.onChange(() => changes.value++)
+
+/** `PE_SW.running()` for drawing: it follows every start, lap, pause and end, but not the clock. */
+export const openTiming: ReadonlySignal<StopwatchState | null> = computed(() => {
+  changes.value
+  return stopwatch.running()
 })
 
 /** Shows the floating lap button while the panel in `host` runs, and finds its place anew. */

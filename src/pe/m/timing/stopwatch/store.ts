@@ -1,5 +1,4 @@
 import type { Env, KeyStore } from '../../../../kit/env/env.ts'
-import { ACTIVE_KEY, MIRROR_KEY } from './open-timing.ts'
 import { readRecord, readResult, type StopwatchRecord, type StopwatchResult } from './record.ts'
 
 export interface StopwatchStore {
@@ -22,6 +21,8 @@ export interface StopwatchStore {
   archive(kind: 'unowned' | 'detached', allowed: boolean): string
 }
 
+const ACTIVE_KEY = 'pe-m-stopwatch.v1'
+const MIRROR_KEY = 'pe-m-stopwatch-mirror.v1'
 const RESULT_KEY = 'pe-m-stopwatch-result.v1'
 
 const archiveTexts = {

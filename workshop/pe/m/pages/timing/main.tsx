@@ -76,8 +76,10 @@ function Page() {
 const volumeKeys = createVolumeKeys(
   { env: browserEnv(), stopwatch: PE_SW, keyboard: document },
   () => PE_SW.volumeReady(key),
-  (text) => {
-    hint.value = text
+  {
+    onHint(text) {
+      hint.value = text
+    },
   },
 )
 

@@ -2,12 +2,13 @@ import { computed, type ReadonlySignal } from '@preact/signals'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import { PE_ENTRY_PICKER } from '../../../score-entry/controls/entry-picker.ts'
+import type { SwitchAnswer } from '../../../score-entry/controls/entry-picker.ts'
+import { createStudentSwitch } from '../../../score-page/student-switch.ts'
 import type { RowStanding } from '../records/standing.ts'
 import type { TestBook } from '../test/book.ts'
 import { type ClassTest, type Pupil, typedText, withTyped } from '../test/class-test.ts'
 import { pupilAfter } from '../test/pupils.ts'
-import { readResult, resultFault } from './results.ts'
+import { isHopeless, readResult, resultFault } from './results.ts'
 import type { Scoring } from './scoring.ts'
 
 /** One student after the other: who is next, what is typed for them, and that it becomes their score. */
@@ -49,7 +50,16 @@ export function createEntry(deps: Deps): Entry {
   const byUid = new Map(pupils.map((pupil) => [pupil.uid, pupil]))
   const selected = computed(() => byUid.get(book.test.value.selected))
   const text = computed(() => typedText(book.test.value))
-  let asking = false
+  const switching = createStudentSwitch({
+    hub,
+    life,
+    situation() {
+      const test = book.test.peek()
+      return [test.selected, test.sessionId, test.date, typedText(test)]
+    },
+    mayRecord,
+    say,
+  })
 
   const isSaved = (uid: string, typed: string) => {
     const { shown } = standing(uid) ?? {}
@@ -61,28 +71,16 @@ export function createEntry(deps: Deps): Entry {
   }
 
   /** What becomes of the text in the field; nothing when the teacher stays. */
-  const askFirst = async (pupil: Pupil): Promise<'keep' | 'save' | 'discard' | undefined> => {
+  const askFirst = async (pupil: Pupil): Promise<SwitchAnswer | undefined> => {
     const test = book.test.peek()
     const typed = typedText(test)
     // Nobody can type without a student: this was measured, and waits for its runner.
     const measured = !test.selected && book.item.peek().preset.timing && !test.inputs[pupil.uid]
     if (!typed || measured || (test.selected && isSaved(test.selected, typed))) return 'keep'
-    asking = true
-    try {
-      const refused = standing(test.selected)?.refused !== undefined
-      const answer = await life.wait(
-        PE_ENTRY_PICKER.confirmStudentSwitch(hub.sheet, test.selected !== '', refused),
-      )
-      const now = book.test.peek()
-      const same =
-        now.selected === test.selected && now.sessionId === test.sessionId && now.date === test.date
-      return same && typedText(now) === typed && mayRecord() ? answer : undefined
-    } catch {
-      say('warn', '暂时无法换人，当前输入已保留')
-      return undefined
-    } finally {
-      asking = false
-    }
+    return switching.ask({
+      owned: test.selected !== '',
+      keepOnly: standing(test.selected)?.refused !== undefined,
+    })
   }
 
   const keep = (pupil: Pupil, typed: string, goOn: (recorded: ClassTest) => ClassTest): boolean => {
@@ -112,7 +110,7 @@ export function createEntry(deps: Deps): Entry {
     },
 
     async choose(pupil) {
-      if (asking || !mayRecord()) return false
+      if (switching.asking() || !mayRecord()) return false
       if (!pupil.certain) {
         say('warn', '无法确认学生身份，请先在名册核对编号')
         return false
@@ -130,7 +128,10 @@ export function createEntry(deps: Deps): Entry {
 
     type(typed) {
       const test = book.test.peek()
-      if (!test.selected || asking || !mayRecord()) return
+      if (!test.selected || switching.asking() || !mayRecord()) return
+      const { preset } = book.item.peek()
+      if (isHopeless(typed, preset)) say('warn', resultFault(preset))
+      else if (isHopeless(typedText(test), preset)) hush()
       book.add(withTyped(test, test.selected, typed))
     },
 

@@ -3,11 +3,10 @@ import { useLayoutEffect } from 'preact/hooks'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { ScoreKeypad } from '../../../score-entry/input/keypad.tsx'
 import { summaryText } from '../../../score-entry/list/summary.ts'
-import { GivenUp, Refused } from '../late.ts'
 import type { ClassTestSession } from '../session.ts'
-import { pupilLabel } from '../test/class-test.ts'
-import { keysFor, resultHint, resultPreview, typeResult } from './results.ts'
-import { revealKeypad } from './reveal-keypad.ts'
+import { type Pupil, pupilLabel } from '../test/class-test.ts'
+import { GivenUp, Refused } from './refused.tsx'
+import { keysFor, resultHint, resultPreview, scoreText, shortFault, typeResult } from './results.ts'
 
 interface Props {
   session: ClassTestSession
@@ -42,13 +41,9 @@ export function CurrentStudent({ session }: Props) {
         session.listOpen.value = !open
       }}
     >
-      <b>
-        {pupil
-          ? `${pupil.name}${pupil.number && `（${pupil.number}）`}`
-          : `选择学生 · 共 ${pupils.length} 人`}
-      </b>
+      <b>{pupil ? nameAndNumber(pupil) : `选择学生 · 共 ${pupils.length} 人`}</b>
       <span>
-        {pupil && (open ? '收起' : '换人')}
+        {pupil ? (open ? '收起' : '换人') : '点学生开始登记'}
         <Icon name="expand_more" />
       </span>
       <small>{counts}</small>
@@ -56,20 +51,24 @@ export function CurrentStudent({ session }: Props) {
   )
 }
 
-/** The field and the keys for the student whose turn it is; `named` where the name itself may be out of sight. */
+/** The field and the keys for the student whose turn it is; `named` where the stopwatch stands between them and the name. */
 export function ResultEntry({ session, named }: Props & { named?: boolean }) {
   const { entry, item } = session
   const { preset } = item.value
-  const { uid = '', name = '' } = entry.selected.value ?? {}
-  const refused = useComputed(() => session.standings.value.get(uid)?.refused).value
-  const shown = useComputed(() => session.standings.value.get(uid)?.shown).value
-  const givenUp = useComputed(() => session.standings.value.get(uid)?.givenUp).value
+  const pupil = entry.selected.value
+  const standing = () => session.standings.value.get(entry.selected.value?.uid ?? '')
+  const refused = useComputed(() => standing()?.refused).value
+  const shown = useComputed(() => standing()?.shown).value
+  const givenUp = useComputed(() => standing()?.givenUp).value
   useLayoutEffect(revealKeypad, [])
   if (refused) return <Refused session={session} operation={refused} />
-  const hint = shown === undefined ? resultHint(preset) : `原 ${shown} ${preset.unit}，输入新成绩`
-  const placeholder = named ? `${name} · ${hint}` : hint
+  const placeholder =
+    shown === undefined
+      ? resultHint(preset)
+      : `原 ${scoreText(shown, preset.unit)} ${preset.unit}，输入新成绩`
   return (
     <>
+      {named && pupil && <b class="class-named">{nameAndNumber(pupil)}</b>}
       <ScoreKeypad
         id="manual"
         keypadId="class-keypad"
@@ -77,10 +76,7 @@ export function ResultEntry({ session, named }: Props & { named?: boolean }) {
         value={entry.text.value}
         spec={{ ...keysFor(preset), placeholder }}
         disabled={session.blocked.value !== ''}
-        parse={(text) => {
-          const result = resultPreview(text, preset)
-          return named && result ? `${name} · ${result}` : result
-        }}
+        parse={(text) => resultPreview(text, preset) || shortFault(text, preset)}
         type={typeResult}
         onInput={entry.type}
       />
@@ -88,3 +84,10 @@ export function ResultEntry({ session, named }: Props & { named?: boolean }) {
     </>
   )
 }
+
+/** Brings the keys above the foot where they are covered; nothing moves where they can be seen. */
+export function revealKeypad(): void {
+  document.getElementById('class-keypad')?.scrollIntoView({ block: 'nearest' })
+}
+
+const nameAndNumber = ({ name, number }: Pupil) => (number ? `${name}（${number}）` : name)

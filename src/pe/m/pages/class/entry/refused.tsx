@@ -2,6 +2,7 @@ import { Button } from '../../../../../kit/ui/button.tsx'
 import { rawOf } from '../records/operations.ts'
 import type { ClassTestSession } from '../session.ts'
 import type { ClassScoreOperation } from '../test/class-test.ts'
+import { scoreText } from './results.ts'
 
 /** In place of the keys: while the computer refuses a score, nothing new can be saved for the student. */
 export function Refused({
@@ -20,7 +21,7 @@ export function Refused({
   return (
     <div class="class-refused" role="alert">
       <p>
-        {name}的{project} {rawOf(operation)}
+        {name}的{project} {scoreText(rawOf(operation), preset.unit)}
         {preset.unit}，电脑没收下。已确认的成绩仍保留。
       </p>
       {reason && <p>{reason}</p>}
@@ -51,7 +52,7 @@ export function Refused({
 /** Under the keys, once the computer has agreed to forget a correction. */
 export const GivenUp = ({ operation, unit }: { operation: ClassScoreOperation; unit: string }) => (
   <p class="class-given-up">
-    原电脑已确认放弃错误修改 {rawOf(operation)}
+    原电脑已确认放弃错误修改 {scoreText(rawOf(operation), unit)}
     {unit}，原件已保留，后续成绩可照常登记。
   </p>
 )

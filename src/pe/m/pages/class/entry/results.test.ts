@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIRST_ITEM, presetNamed } from '../test/items.ts'
-import { readResult, resultPreview, secondsText, typeResult } from './results.ts'
+import { readResult, resultPreview, shortFault, timeText, typeResult } from './results.ts'
 
 const preset = (name: string) => presetNamed(name) ?? FIRST_ITEM
 
@@ -34,8 +34,10 @@ test('a result is read in the unit of its item, and as minutes only on the long 
   }
 })
 
-test('times are rounded once, and keys mix no minutes with fractions', () => {
-  expect([834, 835, 60_000].map(secondsText)).toEqual(['0.83', '0.84', '60'])
+test('times keep their zeros, a refused text says why, and keys mix no minutes with fractions', () => {
+  expect([2, 8.1, 8.125].map(timeText)).toEqual(['2.00', '8.10', '8.125'])
+  const faults = ['3:', '3:75', '.'].map((text) => shortFault(text, preset('800米跑')))
+  expect(faults).toEqual(['还没输完', '秒数须小于 60', '格式不对'])
   expect(['62.5', '59.996'].map((text) => resultPreview(text, preset('800米跑')))).toEqual([
     '1 分 2.5 秒',
     '1 分 0 秒',

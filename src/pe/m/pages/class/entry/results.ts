@@ -26,6 +26,16 @@ function clockSeconds(minutes: number, seconds: number): number | undefined {
   return seconds < 60 && value > 0 ? value : undefined
 }
 
+/** The text is no result, and no further digit would make it one. */
+export const isHopeless = (text: string, preset: ClassTestItem): boolean =>
+  text !== '' && [text, `${text}1`].every((typed) => readResult(typed, preset) === undefined)
+
+/** In a word, why the text cannot be saved. */
+export function shortFault(text: string, preset: ClassTestItem): string {
+  if (!isHopeless(text, preset)) return '还没输完'
+  return isLongRun(preset) && /:[6-9]\d$/.test(text) ? '秒数须小于 60' : '格式不对'
+}
+
 /** What is wrong with text that is no result. */
 export function resultFault(preset: ClassTestItem): string {
   if (preset.unit === '次') return '计次成绩请输入非负整数'
@@ -60,7 +70,14 @@ export function typeResult(text: string, key: Key): string {
   return (key === '.' || key === ':') && /[.:]/.test(text) ? text : text + key
 }
 
-/** A time of the stopwatch as a result in seconds, rounded as the stopwatch itself shows its laps. */
-export const secondsText = (ms: number): string => String(Math.round(Math.round(ms) / 10) / 100)
+/** Seconds as a stopwatch shows them, with their zeros; a finer time keeps all its digits. */
+export function timeText(seconds: number): string {
+  const hundredths = seconds.toFixed(2)
+  return Number(hundredths) === seconds ? hundredths : String(seconds)
+}
+
+/** A score as the page writes it, without its unit. */
+export const scoreText = (score: number, unit: string): string =>
+  unit === '秒' ? timeText(score) : String(score)
 
 const mayBeNegative = ({ name }: ClassTestItem) => name === '坐位体前屈'

@@ -14,7 +14,7 @@ export function enterSmartly(session: ClassTestSession): void {
   const warn = (text: string) => say('warn', text)
   const isReady = () =>
     session.mayRecord() &&
-    !session.stopwatch.isOpen() &&
+    !session.stopwatchOpen() &&
     heat.laps.peek().length === 0 &&
     entry.text.peek() === ''
   if (!isReady()) {
@@ -42,7 +42,10 @@ export function enterSmartly(session: ClassTestSession): void {
       JSON.stringify([session.item.peek().name, session.test.peek().sessionId, date, classId, peClassId]),
     roster: () =>
       pupils.map((pupil) => ({
-        ...{ key: pupil.uid, name: pupil.name, number: pupil.number, pupil },
+        key: pupil.uid,
+        name: pupil.name,
+        number: pupil.number,
+        pupil,
         existing: String(session.standings.peek().get(pupil.uid)?.shown ?? ''),
         blocked: blockedFor(pupil),
       })),

@@ -6,6 +6,7 @@ import { PE_ENTRY_CONTROLS as EntryControls } from '../../../score-entry/control
 import type { RowStanding } from '../records/standing.ts'
 import type { ClassTestSession } from '../session.ts'
 import type { Pupil } from '../test/class-test.ts'
+import { scoreText } from './results.ts'
 
 /** The class, to pick the next student from. It scrolls by itself, so that the page stays where it is. */
 export function StudentList({ session }: { session: ClassTestSession }) {
@@ -14,13 +15,14 @@ export function StudentList({ session }: { session: ClassTestSession }) {
     list.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest' })
   }, [])
   const students = session.pupils.map((pupil, at) => ({
-    ...{ pupil, at },
+    pupil,
+    at,
     student_uid: pupil.uid,
     name: pupil.name,
     student_number: pupil.number,
   }))
   return (
-    <section class="m-block" aria-label="学生名单">
+    <section class="m-block" aria-label="学生名单" data-after-run="">
       <EntryControls students={students}>
         {(found) => (
           <div class="m-stus class-students" ref={list}>
@@ -71,6 +73,6 @@ function Student({ pupil, session }: { pupil: Pupil; session: ClassTestSession }
 function scoreWords(standing: RowStanding | undefined, unit: string): string {
   if (!standing) return ''
   const { shown, refused, unsent } = standing
-  const score = shown === undefined ? '电脑没收下' : `${shown} ${unit}`
+  const score = shown === undefined ? '电脑没收下' : `${scoreText(shown, unit)} ${unit}`
   return `${score}${refused ? ' · 修改没收下' : unsent ? ' · 未发' : ''}`
 }

@@ -2,6 +2,7 @@ import { render } from 'preact'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Sheet } from '../../../../../kit/ui/sheet.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { scoreText } from '../entry/results.ts'
 import type { ClassTestSession } from '../session.ts'
 import type { HistoryEntry } from './phone-history.ts'
 import { historyStatus } from './status.ts'
@@ -50,7 +51,7 @@ function Entry({ entry, session, hub }: Props & { entry: HistoryEntry }) {
       </p>
       {scores.map(({ name, score }) => (
         <p key={name}>
-          <b>{hub.displayName(name)}</b>　<span class="m-num">{score}</span> {unit}
+          <b>{hub.displayName(name)}</b>　<span class="m-num">{scoreText(score, unit)}</span> {unit}
         </p>
       ))}
       {qid && !receipt && (

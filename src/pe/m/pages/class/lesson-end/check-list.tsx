@@ -1,7 +1,6 @@
 import '../../../../../kit/ui/chip.css'
 import { Notice } from '../../../../../kit/ui/notice.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
-import type { Exits } from '../exits.ts'
 import type { ClassTestSession } from '../session.ts'
 import { pupilLabel } from '../test/class-test.ts'
 import { checkLesson } from './check.ts'
@@ -14,14 +13,13 @@ const PAGES = [
 
 interface Props {
   session: ClassTestSession
-  exits: Exits
   /** Makes it this student's turn. */
   goTo(uid: string): Promise<void>
 }
 
 /** What is left to do before the lesson ends. */
-export function LessonCheckList({ session, exits, goTo }: Props) {
-  const { pupils, lesson, place } = session
+export function LessonCheckList({ session, goTo }: Props) {
+  const { pupils, lesson, place, exits } = session
   const test = session.test.value
   const { name, preset } = session.item.value
   if (session.blocked.value) {

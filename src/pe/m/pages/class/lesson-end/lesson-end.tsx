@@ -1,9 +1,8 @@
 import { useSignal } from '@preact/signals'
 import type { TargetedMouseEvent } from 'preact'
-import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { ScoreList } from '../../../score-entry/list/score-list.tsx'
-import { revealKeypad } from '../entry/reveal-keypad.ts'
-import { createExits } from '../exits.ts'
+import { revealKeypad } from '../entry/panel.tsx'
 import { scoreRecords } from '../records/score-records.ts'
 import type { ClassTestSession } from '../session.ts'
 import { LessonCheckList } from './check-list.tsx'
@@ -11,8 +10,7 @@ import { LessonCheckList } from './check-list.tsx'
 /** The scores of the test under their counts; opened, it first says who is still missing. */
 export function LessonEnd({ session }: { session: ClassTestSession }) {
   const open = useSignal(false)
-  const { pupils } = session
-  const exits = useMemo(() => createExits(session.exits), [session])
+  const { pupils, exits } = session
   const standings = session.standings.value
   const entered = standings.size
   const missing = pupils.filter(({ uid }) => !standings.has(uid)).length
@@ -56,7 +54,7 @@ export function LessonEnd({ session }: { session: ClassTestSession }) {
       >
         {open.value && (
           <>
-            <LessonCheckList session={session} exits={exits} goTo={goTo} />
+            <LessonCheckList session={session} goTo={goTo} />
             <h3>本项目成绩</h3>
             {entered > 0 && (
               <p class="m-muted">{standingCounts([...standings.values()].map(({ state }) => state))}</p>

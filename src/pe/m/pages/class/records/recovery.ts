@@ -1,4 +1,4 @@
-import type { ReadonlySignal, Signal } from '@preact/signals'
+import { type ReadonlySignal, signal } from '@preact/signals'
 import { errorText } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { ResubmitOptions } from '../../../hub/records.ts'
@@ -6,7 +6,7 @@ import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { ReceiptChecks } from '../../../recording/receipt-checks.ts'
-import type { KeptTest } from '../test/book.ts'
+import type { KeptTest, TestBook } from '../test/book.ts'
 import type { ClassScoreCancelRequest, ClassScoreOperation } from '../test/class-test.ts'
 import { cancellationOf } from './operations.ts'
 import { changeOperation } from './sending.ts'
@@ -27,16 +27,16 @@ interface Deps {
   life: PageLife
   handOver: Pick<HandOver, 'number'>
   checks: Pick<ReceiptChecks, 'sent'>
-  kept(): KeptTest
+  book: Pick<TestBook, 'kept'>
   isBooked(operation: ClassScoreOperation): boolean
   mayRecord(): boolean
   say: Say
-  /** Set while something is under way. */
-  busy: Signal<boolean>
 }
 
 export function createRecovery(deps: Deps): Recovery {
-  const { hub, life, handOver, checks, kept, isBooked, mayRecord, say, busy } = deps
+  const { hub, life, handOver, checks, book, isBooked, mayRecord, say } = deps
+  const busy = signal(false)
+  const kept = () => book.kept.peek()
 
   const exclusively = async (done: string, step: () => Promise<void>) => {
     if (busy.peek() || !mayRecord()) return

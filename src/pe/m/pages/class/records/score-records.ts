@@ -1,5 +1,6 @@
 import type { Verdict } from '../../../recording/receipts.ts'
 import type { ScoreListAction, ScoreListRecord } from '../../../score-entry/list/score-list.tsx'
+import { scoreText } from '../entry/results.ts'
 import { type ClassTestRow, type Pupil, pupilLabel } from '../test/class-test.ts'
 import type { RowStanding } from './standing.ts'
 
@@ -24,7 +25,7 @@ export function scoreRecords(
       return {
         studentUid: row.student_uid,
         name: pupil ? pupilLabel(pupil) : row.name,
-        raw: standing.shown === undefined ? '—' : String(standing.shown),
+        raw: standing.shown === undefined ? '—' : scoreText(standing.shown, unit),
         unit,
         state: standing.state,
         statusText: standing.words,

@@ -74,7 +74,9 @@ export function createWithdrawing({ env, hub, life, place, history, tests, say }
         const request = await life.wait(
           hub.voidClassscore(qid, {
             ...place,
-            ...{ date, projectName: project, unit },
+            date,
+            projectName: project,
+            unit,
             target_qid: qid,
             student_name: first?.name ?? '',
             student_uid: first?.uid ?? '',

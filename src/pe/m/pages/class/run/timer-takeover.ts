@@ -1,8 +1,8 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { Say } from '../../../recording/messages.ts'
+import { lapSeconds } from '../../../timing/run-roster/round.ts'
 import { HANDOFF_KEY, type TimerHandoff } from '../../../timing/timer/handoff.ts'
 import type { Entry } from '../entry/entry.ts'
-import { secondsText } from '../entry/results.ts'
 import type { TestBook } from '../test/book.ts'
 import { FIRST_RUN, plainItem, presetNamed, type TestItem } from '../test/items.ts'
 import type { Settings } from '../test/settings.ts'
@@ -50,7 +50,7 @@ export function takeOverTimes(deps: Deps) {
   if (heat.laps.peek().length > 0) {
     return say('warn', `「${project}」还有上一组计次没保存，先保存或删掉后再带入这次计时`)
   }
-  const times = left.laps.filter((ms) => ms >= 5).map(secondsText)
+  const times = left.laps.filter((ms) => lapSeconds(ms) > 0)
   if (times.length === 0 || !heat.take(times)) return
   env.session.remove(HANDOFF_KEY)
   say('ok', `已带入 ${times.length} 次计时（${project}），按冲线顺序点学生`)

@@ -1,9 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
+import { type ClassRoster, studentKey } from '../../../recording/class-roster.ts'
 import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../recording/drafted-state.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { ClassTest } from './class-test.ts'
+import type { TestDays } from './days.ts'
 import { draftOf, type Restored, restore } from './draft.ts'
 import type { TestItem } from './items.ts'
 
@@ -35,33 +38,57 @@ export interface BookPlace {
   scope: string
   /** The sorted keys of the students. */
   ids: readonly string[]
+  /** Their names, by key. */
+  names: ReadonlyMap<string, string>
 }
+
+/** Where the tests of a class are kept. Those of a lesson stand apart from all others. */
+export function bookPlace(
+  { key, students }: ClassRoster,
+  lesson: LessonContext | undefined,
+  scope: string,
+): BookPlace {
+  const identity = lesson && [lesson.rosterClassId, lesson.peClassId, lesson.date, lesson.lessonIdentity]
+  return {
+    id: {
+      class: `class:${key}`,
+      lesson: identity ? `:lesson:${encodeURIComponent(JSON.stringify(identity))}` : '',
+    },
+    scope,
+    ids: students.map(studentKey).sort(),
+    names: new Map(students.map((student) => [studentKey(student), String(student.name ?? '')])),
+  }
+}
+
+/** The open test cannot begin before a student is chosen; a run can. */
+export const needsStudent = ({ test, item }: TestBook): boolean =>
+  !test.peek().selected && !item.peek().preset.timing
 
 interface Deps {
   env: Pick<Env, 'local' | 'clock'>
   drafts: FormDrafts
   say: Say
   reload(): void
-  fresh(): ClassTest
-  /** Nobody would go on with it: a fresh one opens in its place. */
-  isOver(test: ClassTest): boolean
+  days: Pick<TestDays, 'fresh' | 'isOver'>
 }
 
 export function openBook(
-  { env, drafts, say, reload, fresh, isOver }: Deps,
+  { env, drafts, say, reload, days: { fresh, isOver } }: Deps,
   place: BookPlace,
   first: TestItem,
 ): TestBook {
-  const { scope, ids } = place
+  const { scope, ids, names } = place
   const kind = 'class'
   const found = signal<Restored | undefined>(undefined)
 
   const openKept = (item: TestItem) => {
     let restored: Restored | undefined
     const id = draftId(drafts, place, item)
-    const form = { project: item.name, preset: item.preset, ids }
+    const form = { project: item.name, preset: item.preset, ids, names }
     const state = openDraft<ClassTest>(env, drafts, {
-      ...{ kind, id, scope },
+      kind,
+      id,
+      scope,
       fresh: fresh(),
       read(stored) {
         restored = restore(stored, ids, fresh())

@@ -1,5 +1,6 @@
 import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
 import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { Round } from '../../../timing/run-roster/round.ts'
 
 /** One class going through one item. The members of what is stored in it keep their names and their order. */
 export interface ClassTest {
@@ -15,15 +16,7 @@ export interface ClassTest {
   /** A result that was measured before anybody was chosen for it. */
   unassigned: string
   /** Times of a heat in finish order, until they are somebody's score. */
-  laps: readonly Lap[]
-}
-
-export interface Lap {
-  /** Seconds, as text. */
-  raw: string
-  /** The student whose time it is, or empty. */
-  key: string
-  name: string
+  laps: Round
 }
 
 export interface ClassTestRow {

@@ -1,5 +1,6 @@
+import type { RoundLap } from '../../../timing/run-roster/round.ts'
 import { readResult } from '../entry/results.ts'
-import { type ClassTest, type ClassTestRow, type Lap, typedText } from './class-test.ts'
+import { type ClassTest, type ClassTestRow, typedText } from './class-test.ts'
 import type { ClassTestItem } from './items.ts'
 
 /** A test in the phone's storage. The members' order is part of it. */
@@ -14,7 +15,8 @@ export interface ClassTestDraft {
   inputs: Readonly<Record<string, string>>
   pending: readonly ClassTestRow[]
   selectedUid: string
-  laps: readonly Lap[]
+  /** `raw`: the seconds as text. `key` and `name`: of the runner, or empty. */
+  laps: readonly { raw: string; key: string; name: string }[]
   sessionId: string
   /** One more with each save. */
   revision: number
@@ -26,9 +28,16 @@ export interface Restored {
   rosterChanged: boolean
 }
 
+interface DraftFor {
+  project: string
+  preset: ClassTestItem
+  ids: readonly string[]
+  names: ReadonlyMap<string, string>
+}
+
 export function draftOf(
   test: ClassTest,
-  { project, preset, ids }: { project: string; preset: ClassTestItem; ids: readonly string[] },
+  { project, preset, ids, names }: DraftFor,
   before: unknown,
 ): ClassTestDraft {
   const input = typedText(test)
@@ -41,7 +50,7 @@ export function draftOf(
     inputs: test.inputs,
     pending: test.rows,
     selectedUid: test.selected,
-    laps: test.laps,
+    laps: test.laps.map(({ seconds, key }) => ({ raw: String(seconds), key, name: names.get(key) ?? '' })),
     sessionId: test.sessionId,
     revision: (Number(record(before)?.['revision']) || 0) + 1,
   }
@@ -92,11 +101,11 @@ function rowFrom(value: unknown): ClassTestRow[] {
 }
 
 /** Earlier versions kept a lap until the outbox had its score: such a one is that score already. */
-function lapFrom(value: unknown, listed: (uid: string) => boolean, numbers: ReadonlySet<string>): Lap[] {
-  const { raw, key, name, qid } = record(value) ?? {}
-  if (typeof raw !== 'string' || numbers.has(text(qid))) return []
+function lapFrom(value: unknown, listed: (uid: string) => boolean, numbers: ReadonlySet<string>): RoundLap[] {
+  const { raw, key, qid } = record(value) ?? {}
+  if (typeof raw !== 'string' || !Number.isFinite(Number(raw)) || numbers.has(text(qid))) return []
   const owner = text(key)
-  return [listed(owner) ? { raw, key: owner, name: text(name) } : { raw, key: '', name: '' }]
+  return [{ seconds: Number(raw), key: listed(owner) ? owner : '' }]
 }
 
 function list(value: unknown): readonly unknown[] {

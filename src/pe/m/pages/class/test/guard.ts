@@ -4,6 +4,10 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import { watchClass } from '../../../recording/class-watch.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
+import type { TestBook } from './book.ts'
+import type { TestDays } from './days.ts'
+import { isEmpty } from './draft.ts'
+import { isCustom } from './items.ts'
 
 /** Decides whether anything may be added to the tests of this page. */
 export interface Guard {
@@ -19,8 +23,10 @@ interface Deps {
   life: PageLife
   place: { className: string; classId: string; peClassId: string }
   lesson: LessonContext | undefined
-  /** Nothing is entered or under way: the page may open anew by itself. */
-  untouched(): boolean
+  book: TestBook
+  days: Pick<TestDays, 'date'>
+  /** Something beside the test is under way, or waits for the teacher. */
+  isBusy(): boolean
 }
 
 const STALE = {
@@ -28,7 +34,14 @@ const STALE = {
   roster: '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩',
 }
 
-export function guardTests({ page, hub, life, place, lesson, untouched }: Deps): Guard {
+export function guardTests({ page, hub, life, place, lesson, book, days, isBusy }: Deps): Guard {
+  const first = book.item.peek()
+  /** Then the page may open anew by itself. */
+  const untouched = () => {
+    const [test, item] = [book.test.peek(), book.item.peek()]
+    const asOpened = item.name === first.name && !isCustom(item) && test.date === days.date()
+    return asOpened && isEmpty(test) && !test.selected && !isBusy()
+  }
   const stale = signal('')
   const stop = (why: string) => {
     stale.value ||= why

@@ -2,9 +2,10 @@ import { useEffect, useRef } from 'preact/hooks'
 import { TextButton } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
-import { SettingsForm } from '../late.ts'
+import { enterSmartly } from '../entry/smart-entry.ts'
 import type { ClassTestSession } from '../session.ts'
 import { isCustom, PRESET_GROUP_ORDER, PRESETS } from './items.ts'
+import { SettingsForm } from './settings-form.tsx'
 
 /** For which class, on which day, and under which name: what a test needs once, or never. */
 export function TestSettings({ session }: { session: ClassTestSession }) {
@@ -36,7 +37,6 @@ export function ItemChoice({ session }: { session: ClassTestSession }) {
     if (list.current) list.current.value = chosen
   }
   useEffect(show)
-  const enterSmartly = async () => (await import('../entry/smart-entry.ts')).enterSmartly(session)
   return (
     <div class="class-item">
       <select
@@ -67,7 +67,7 @@ export function ItemChoice({ session }: { session: ClassTestSession }) {
         )}
       </select>
       <small>单位：{item.preset.unit}</small>
-      <TextButton onPress={() => void enterSmartly()}>智能录入</TextButton>
+      <TextButton onPress={() => enterSmartly(session)}>智能录入</TextButton>
     </div>
   )
 }

@@ -4,6 +4,7 @@ import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { Entry } from '../entry/entry.ts'
 import type { KeptTest, TestBook } from './book.ts'
 import type { ClassTest } from './class-test.ts'
+import type { TestDays } from './days.ts'
 import type { ItemMemory } from './item-memory.ts'
 import { type ClassTestItem, plainItem, presetNamed, type TestItem } from './items.ts'
 
@@ -22,6 +23,7 @@ interface Deps {
   drafts: FormDrafts
   scope: string
   book: TestBook
+  days: Pick<TestDays, 'following'>
   memory: ItemMemory
   entry: Entry
   /** A lesson's tests keep its date. */
@@ -31,8 +33,6 @@ interface Deps {
   /** Hands over what is still in the test; false when something stays. */
   allSent(kept: KeptTest): Promise<boolean>
   isDone(test: ClassTest): boolean
-  /** The test that follows this one. */
-  following(test: ClassTest): ClassTest
   say: Say
   /** Another test stands on the screen. */
   opened(): void
@@ -118,7 +118,7 @@ export function createSettings(deps: Deps): Settings {
       }
       const trouble = archive(kept)
       if (trouble) return refuse(`之前的成绩未能保存，请重试：${trouble}`)
-      if (!book.change(deps.following(book.test.peek()))) return false
+      if (!book.change(deps.days.following(book.test.peek()))) return false
       opened()
       const { date } = book.test.peek()
       const { name } = book.item.peek()

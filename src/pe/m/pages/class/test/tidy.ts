@@ -1,9 +1,13 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import { openDraft } from '../../../recording/drafted-state.ts'
+import type { HandOver } from '../../../recording/hand-over.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import type { ReceiptChecks } from '../../../recording/receipt-checks.ts'
+import { createSending } from '../../../score-page/sending.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
-import type { Sending } from '../records/sending.ts'
+import { unsentOf } from '../records/sending.ts'
+import type { TestBook } from './book.ts'
 import { type ClassTest, freshTest } from './class-test.ts'
 import { isEmpty, restore } from './draft.ts'
 
@@ -17,7 +21,9 @@ interface Deps {
   drafts: FormDrafts
   life: Pick<PageLife, 'holds'>
   scope: string
-  sending: Sending
+  book: Pick<TestBook, 'kept'>
+  handOver: HandOver
+  checks: ReceiptChecks
   dayOf(at: number): string
   isDone(test: ClassTest): boolean
 }
@@ -26,27 +32,33 @@ interface Deps {
  * Looks through the tests that are not on the screen: what never reached the outbox is handed over, and what the
  * computer has in its books goes. Some 40 KB a test would fill the phone within a school year.
  */
-export async function tidyTests(deps: Deps, isOpen: (id: string) => boolean): Promise<void> {
-  const { env, drafts, life, scope } = deps
+export async function tidyTests(deps: Deps): Promise<void> {
+  const { env, drafts, life, scope, book } = deps
   for (const kind of ['class', 'class-session']) {
     for (const id of draftIds(env, drafts, { kind, scope })) {
       await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
       if (!life.holds()) return
-      if (kind !== 'class' || !isOpen(id)) await tidyOne(deps, kind, id)
+      if (kind !== 'class' || id !== book.kept.peek().id) await tidyOne(deps, kind, id)
     }
   }
 }
 
-async function tidyOne({ env, drafts, scope, sending, dayOf, isDone }: Deps, kind: string, id: string) {
+async function tidyOne(
+  { env, drafts, scope, handOver, checks, dayOf, isDone }: Deps,
+  kind: string,
+  id: string,
+) {
   const now = env.clock.now()
   if (!drafts.read(kind, id, scope)) return
   const kept = openDraft<ClassTest>(env, drafts, {
-    ...{ kind, id, scope },
+    kind,
+    id,
+    scope,
     fresh: freshTest('', ''),
     read: (stored) => restore(stored, idsOf(stored), freshTest('', ''))?.test,
     write: ({ rows }, before) => ({ ...Object(before), pending: rows, revision: revisionOf(before) + 1 }),
   })
-  await sending.drain(kept)
+  await createSending({ handOver, checks }).send(() => unsentOf(kept))
   const test = kept.now.peek()
   const until = id.includes(':lesson:') ? dayOf(now) : dayOf(now - OVER_AFTER_MS)
   const isOver = kind === 'class-session' || test.date < until

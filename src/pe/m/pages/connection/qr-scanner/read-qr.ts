@@ -1,5 +1,9 @@
+import { onDemand } from '../../../../../kit/on-demand.ts'
+
 /** The longer side of what is searched: enough for a code that fills a tenth of the picture. */
 const LONGEST_SIDE = 960
+
+const decoder = onDemand('二维码识别组件', () => import('qr/decode.js'))
 
 let surface: HTMLCanvasElement | undefined
 
@@ -9,7 +13,7 @@ export async function readQr(
   width: number,
   height: number,
 ): Promise<string | undefined> {
-  const { decodeQR } = await import('qr/decode.js')
+  const { decodeQR } = await decoder.get()
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height))
   surface ??= document.createElement('canvas')
   surface.width = Math.max(1, Math.round(width * scale))

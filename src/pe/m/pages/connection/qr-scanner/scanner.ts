@@ -1,5 +1,6 @@
 import type { Signal } from '@preact/signals'
 import type { Env, Stop } from '../../../../../kit/env/env.ts'
+import { NotFetched } from '../../../../../kit/on-demand.ts'
 import { pairingAddress, parseComputerAddress } from '../../../hub/link/pair-address.ts'
 
 /** Rest between two searches in the camera's picture. */
@@ -100,10 +101,10 @@ export function createScanner(env: Pick<Env, 'clock' | 'page'>, parts: ScannerPa
         try {
           const text = await parts.read(video, video.videoWidth, video.videoHeight)
           if (!isCurrent() || (text && accept(text))) return
-        } catch {
+        } catch (error) {
           if (!isCurrent()) return
           stopCamera()
-          status.value = SAYS.unreadable
+          status.value = error instanceof NotFetched ? error.message : SAYS.unreadable
           return
         }
       }
@@ -175,8 +176,8 @@ export function createScanner(env: Pick<Env, 'clock' | 'page'>, parts: ScannerPa
         if (mine !== session) return
         if (text) accept(text)
         else status.value = SAYS.nothing
-      } catch {
-        if (mine === session) status.value = SAYS.badPicture
+      } catch (error) {
+        if (mine === session) status.value = error instanceof NotFetched ? error.message : SAYS.badPicture
       } finally {
         picture?.close()
       }

@@ -1,17 +1,19 @@
-import type { PageWorld } from '../../../../../kit/env/env.ts'
+import type { KeyStore, PageWorld } from '../../../../../kit/env/env.ts'
 import { published } from '../../../../../kit/publish.ts'
+import type { WatchTeacherContext } from '../../../hub/account/teacher-context.ts'
 import { errorText, HubError } from '../../../hub/hub-error.ts'
-import type { WatchTeacherContext } from '../../../hub/hub-services.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { recordHref } from './record-link.ts'
+import { lessonOfRecord } from '../../../shell/lessons/record-lesson.ts'
+import { withLesson } from '../../../shell/lessons/resolution.ts'
+import { recordHref } from './link.ts'
 import {
   collectRecords,
   hasContext,
   type RecordFilter,
   type RecordIndexRow,
   type RecordSource,
-} from './record-rows.ts'
-import { selectRecords } from './record-selection.ts'
+} from './rows.ts'
+import { selectRecords } from './selection.ts'
 
 /** Cards that are drawn at first, and once more for each press. */
 const STEP = 20
@@ -32,7 +34,17 @@ const UNREADABLE = '记录归属暂不能核对，请重新打开连接页；手
 
 export type IndexHub = RecordSource &
   Pick<MHub, 'verifyNativeAccount' | 'flushQueue' | 'retryFailedClassscore' | 'refreshReceipts'> &
-  Partial<Pick<MHub, 'navigationToken' | 'accountGeneration' | 'formScope' | 'getConfig' | 'connection'>>
+  Partial<
+    Pick<
+      MHub,
+      'navigationToken' | 'accountGeneration' | 'formScope' | 'getConfig' | 'connection' | 'localDate'
+    >
+  >
+
+export interface IndexWorld {
+  page: Pick<PageWorld, 'open'>
+  local: KeyStore
+}
 
 /** The place in the list to come back to. It names records, never students. */
 export interface RecordListBookmark {
@@ -114,7 +126,7 @@ export interface RecordIndex extends MountedIndex {
 export function createRecordIndex(
   options: IndexOptions,
   screen: IndexScreen,
-  page: Pick<PageWorld, 'open'>,
+  { page, local }: IndexWorld,
 ): RecordIndex {
   const { hub } = options
   const begin = {
@@ -280,11 +292,12 @@ export function createRecordIndex(
 
   const leaveFor = async (qid: string) => {
     if (!hub.getConfig) throw new HubError('无法刷新电脑名单，请回原电脑核对')
-    await hub.getConfig(true)
+    const config = await hub.getConfig(true)
     if (!(await isStillCurrent())) return undefined
     const row = collectRecords(hub).find((one) => one.qid === qid)
-    const address = row && recordHref(row, hub)
-    if (!address) throw new HubError('名单、账号或原班级已变化，请核对原班级')
+    const link = row && recordHref(row, hub)
+    if (!link) throw new HubError('名单、账号或原班级已变化，请核对原班级')
+    const address = withLesson(link, hub.localDate && lessonOfRecord(local, config, hub.localDate(), row))
     options.onLeave?.(bookmark(qid))
     published<{ forward?(address: string): void }>('PE_M_NAV')?.forward?.(address)
     page.open(address)

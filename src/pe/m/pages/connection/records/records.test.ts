@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
 import { createHub } from '../../../hub/create-hub.ts'
-import { createRecordLists } from '../../../hub/record-lists.ts'
 import type { QueueSummaryRow, ReceiptRecordRow } from '../../../hub/records.ts'
 import { hubPhone } from '../../../hub/testing/hub-phone.ts'
+import { recordHref } from './link.ts'
 import { createRecordIndex, type IndexView, type RecordListBookmark } from './record-index.ts'
-import { recordHref } from './record-link.ts'
-import { collectRecords, type RecordIndexRow } from './record-rows.ts'
-import { selectRecords } from './record-selection.ts'
 import { rosterStatus } from './roster-status.ts'
+import { collectRecords, type RecordIndexRow } from './rows.ts'
+import { selectRecords } from './selection.ts'
 
 const queued = (changes: Partial<QueueSummaryRow> = {}): QueueSummaryRow => ({
   qid: 'q-1',
@@ -122,8 +121,7 @@ async function openIndex(options: { qid?: string } = {}) {
   const world = hubPhone()
   await world.pair()
   const tab = world.phone.openTab({ address: 'https://localhost/pe/m/connection.html' })
-  const { hub, watchTeacherContext: watchTeacher, bringLists } = createHub(tab.env)
-  bringLists(createRecordLists)
+  const { hub, watchTeacherContext: watchTeacher } = createHub(tab.env)
   await world.run(hub.verifyNativeAccount())
   await world.run(hub.getConfig(true))
   const screen = { shown: true, view: undefined as IndexView | undefined, warning: '' }
@@ -137,7 +135,7 @@ async function openIndex(options: { qid?: string } = {}) {
       clear: (warning) => Object.assign(screen, { view: undefined, warning }),
       scrollTo() {},
     },
-    tab.env.page,
+    tab.env,
   )
   const view = () => {
     if (!screen.view) throw new Error(`Nothing is drawn: ${screen.warning}`)

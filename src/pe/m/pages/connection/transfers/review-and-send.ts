@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import { errorText, HubError } from '../../../hub/hub-error.ts'
 import type { MHub, TransferSource } from '../../../hub/mhub-api.ts'
 import type { LocalRosterEntry, OwnerIds } from '../../../hub/records.ts'
-import type { LocalTransfer, LocalTransferBatch } from '../../../hub/transfer/transfer-envelope.ts'
+import type { LocalTransfer, LocalTransferBatch } from '../../../hub/transfer/envelope.ts'
 import type { Message } from '../messages.ts'
 import type { Teacher } from '../teacher.ts'
 

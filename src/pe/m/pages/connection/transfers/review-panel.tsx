@@ -3,8 +3,8 @@ import { Button } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import type { TransferSource } from '../../../hub/mhub-api.ts'
 import { Strip } from '../strip.tsx'
-import { TickBox } from '../tick-box.tsx'
 import type { Transfer } from './review-and-send.ts'
+import { TickBox } from './tick-box.tsx'
 
 export interface ReviewPanelProps {
   transfer: Transfer
@@ -13,12 +13,14 @@ export interface ReviewPanelProps {
   /** What the teacher says by ticking it. */
   statement: string
   send: string
+  /** What the button says once everything is sent; without it the button goes. */
+  done?: string
   /** What the list says: as a rule its entries to pick from. */
   children?: ComponentChildren
 }
 
 /** What would go, the teacher's word that it may, and what came of it. */
-export function ReviewPanel({ transfer, sending, statement, send, children }: ReviewPanelProps) {
+export function ReviewPanel({ transfer, sending, statement, send, done, children }: ReviewPanelProps) {
   const { offer, confirmed, sent, message } = transfer.review.value ?? {}
   return (
     <>
@@ -37,6 +39,7 @@ export function ReviewPanel({ transfer, sending, statement, send, children }: Re
           </Button>
         </>
       )}
+      {sent && done && <Button disabled>{done}</Button>}
       <Strip message={message} />
     </>
   )

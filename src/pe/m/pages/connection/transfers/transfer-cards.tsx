@@ -105,6 +105,7 @@ function CrossCard({ transfers }: { transfers: Transfers }) {
         sending={transfers.sending.value}
         statement="这些记录是我在本账号、本学校录的，转送到这台电脑核对"
         send="转送到这台电脑"
+        done="已全部转送"
       >
         <p>{offer && typesText(offer.entries)}</p>
       </ReviewPanel>

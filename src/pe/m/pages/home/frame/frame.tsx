@@ -1,10 +1,15 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { type Tab, TabBar } from '../../../../../kit/ui/tab-bar.tsx'
 import { PE_M_NAV } from '../../../shell/navigation/navigation.ts'
+import { ClassPanel } from '../classes/panel.tsx'
 import type { HomeContext, HomePanel, HomePiece } from '../context.ts'
-import { type Home, loadScenes } from '../create-home.ts'
-import { later } from '../later.tsx'
+import type { Home } from '../create-home.ts'
+import { MePanel } from '../me/panel.tsx'
 import { QueuePlace } from '../queue/place.tsx'
+import { RecordsPanel } from '../records/panel.tsx'
+import { RegisterPanel } from '../scenes/register-panel.tsx'
+import { ToolsPanel } from '../scenes/tools-panel.tsx'
+import { TrainingPanel } from '../scenes/training-panel.tsx'
 import { Workbench } from '../workbench/workbench.tsx'
 import '../home.css'
 
@@ -16,29 +21,16 @@ const tabs: readonly (Tab & { panel: HomePanel })[] = [
   { id: 'me', panel: 'me', label: '我的', icon: 'person' },
 ]
 
-/** Only the workbench comes with the page itself. */
-const panels: Readonly<Record<HomePanel, { Piece: HomePiece; load?: () => Promise<unknown> }>> = {
-  home: { Piece: Workbench },
-  register: later(async () => (await import('../scenes/register-panel.tsx')).RegisterPanel),
-  class: later(async () => (await import('../classes/panel.tsx')).ClassPanel),
-  tools: later(async () => (await import('../scenes/tools-panel.tsx')).ToolsPanel),
-  training: later(async () => (await import('../scenes/training-panel.tsx')).TrainingPanel),
-  records: later(async () => (await import('../records/panel.tsx')).RecordsPanel),
-  me: later(async () => (await import('../me/panel.tsx')).MePanel),
+const panels: Readonly<Record<HomePanel, HomePiece>> = {
+  home: Workbench,
+  register: RegisterPanel,
+  class: ClassPanel,
+  tools: ToolsPanel,
+  training: TrainingPanel,
+  records: RecordsPanel,
+  me: MePanel,
 }
 const panelNames = Object.keys(panels) as HomePanel[]
-
-/** Fetches a panel, so that it is drawn at once. */
-export async function loadPanel(name: HomePanel): Promise<void> {
-  await panels[name].load?.()
-}
-
-/** Fetches all that the first drawing did without, so that the next tab and the next page open at once. */
-export function loadRest(): void {
-  for (const load of [loadScenes, ...panelNames.map((name) => () => loadPanel(name))]) {
-    load().catch(() => undefined)
-  }
-}
 
 /** The bar at the foot with its five tabs. */
 export const HomeTabBar = ({ shown, onSelect }: { shown: HomePanel; onSelect?: (tab: string) => void }) => (
@@ -74,7 +66,7 @@ export function HomeFrame({ home: { context: home, layer } }: { home: Home }) {
 
 /** A panel is drawn when it is first shown, and stays as it is while others are. */
 function Panel({ home, name }: { home: HomeContext; name: HomePanel }) {
-  const { Piece } = panels[name]
+  const Piece = panels[name]
   const shown = home.panel.value === name
   const drawn = useRef(false)
   drawn.current ||= shown

@@ -37,3 +37,12 @@ export function PanelSearch({ label, hint, value, onSearch, empty }: PanelSearch
     </div>
   )
 }
+
+/** Whether every piece of the query stands somewhere in these words. An empty query fits everything. */
+export function matches(query: string, ...words: readonly (string | undefined)[]): boolean {
+  const text = words.filter(Boolean).join(' ').toLowerCase()
+  return query
+    .toLowerCase()
+    .split(/\s+/)
+    .every((piece) => text.includes(piece))
+}

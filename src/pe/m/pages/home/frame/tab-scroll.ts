@@ -3,13 +3,9 @@ import type { HomePanel } from '../context.ts'
 
 const KEY = 'pe-m-tab-scroll'
 const REST_MS = 80
-/** Between two looks whether a panel's script has come. */
-const DRAWING_MS = 50
 
 /** How far the page is scrolled. */
 export interface Scroller {
-  /** The shown panel has its content; until then there is nowhere to scroll to. */
-  isDrawn(): boolean
   offset(): number
   scrollTo(offset: number): void
   onScroll(listener: () => void): Stop
@@ -66,11 +62,10 @@ export function createTabScroll(
     arrive(panel) {
       started = true
       restoring?.()
-      const restore = () => {
-        restoring = scroller.isDrawn() ? undefined : env.clock.after(DRAWING_MS, restore)
-        if (!restoring) scroller.scrollTo(offsets.get(panel) ?? 0)
-      }
-      restoring = env.clock.frame(restore)
+      restoring = env.clock.frame(() => {
+        restoring = undefined
+        scroller.scrollTo(offsets.get(panel) ?? 0)
+      })
     },
     forget: (panel) => void offsets.delete(panel),
     stop() {

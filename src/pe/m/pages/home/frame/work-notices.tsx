@@ -1,6 +1,5 @@
 import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
 import { Sheet } from '../../../../../kit/ui/sheet.tsx'
-import '../../../hub/lists-entry.ts'
 import type { HomeContext } from '../context.ts'
 import { queueBreakdown } from '../queue/view.ts'
 import { EntryRow } from './entry-row.tsx'

@@ -1,4 +1,4 @@
-import type { Signal } from '@preact/signals'
+import { type ReadonlySignal, signal } from '@preact/signals'
 import type { ComponentChild } from 'preact'
 import type { Stop } from '../../../../../kit/env/env.ts'
 import { hasOpenLayer } from '../../../../../kit/ui/open-layers.ts'
@@ -10,18 +10,21 @@ import type { HomeContext } from '../context.ts'
 import { configVersion } from '../start/config-version.ts'
 import { unitOf, unitPlans } from './class.ts'
 import { readClock } from './day-clock.ts'
-import { dueLesson } from './due.ts'
 import { askTimetable, takeLessonClass } from './entry.ts'
 import { LessonPrompt } from './prompt.tsx'
 import type { PromptAction } from './prompt-view.ts'
-import { createLessonReminders } from './reminders.ts'
+import { createLessonReminders, dueLesson } from './reminders.ts'
 import { lessonDetail, lessonTitle } from './rows.ts'
 import { UnitPlanList, UnitPlanSheet } from './unit-plan-sheet.tsx'
 import { WeekSheet } from './week-sheet.tsx'
 import './desk.css'
 
-/** What can be done with the day's lessons. Loaded after the page itself. */
+/** What can be done with the day's lessons. */
 export interface LessonDesk {
+  /** The sheet or prompt that is open. */
+  layer: ReadonlySignal<ComponentChild>
+  /** The lesson for which the computer is being asked. */
+  asking: ReadonlySignal<EffectiveLesson | undefined>
   /** Turns the page to the lesson, once the computer has confirmed that it takes place. */
   enter(lesson: EffectiveLesson): Promise<void>
   /** Says more about a lesson; of the one that is on, what can be done in it. */
@@ -32,13 +35,8 @@ export interface LessonDesk {
   follow(): Stop
 }
 
-/** What the list of lessons shows beside the lessons. */
-export interface LessonScreen {
-  /** The sheet or prompt that is open. */
-  layer: Signal<ComponentChild>
-  /** The lesson for which the computer is being asked. */
-  asking: Signal<EffectiveLesson | undefined>
-}
+/** A teacher who opens the page for something else gets there before a prompt does. */
+const CALM_MS = 1000
 
 const SCENES: Partial<Record<PromptAction, string>> = {
   rollcall: 'go-rollcall',
@@ -46,8 +44,10 @@ const SCENES: Partial<Record<PromptAction, string>> = {
   test: 'go-class',
 }
 
-export function createLessonDesk(home: HomeContext, { layer, asking }: LessonScreen): LessonDesk {
+export function createLessonDesk(home: HomeContext): LessonDesk {
   const { env, hub, config } = home
+  const layer = signal<ComponentChild>(null)
+  const asking = signal<EffectiveLesson | undefined>(undefined)
   const reminders = createLessonReminders(home)
 
   const close = () => {
@@ -110,7 +110,16 @@ export function createLessonDesk(home: HomeContext, { layer, asking }: LessonScr
     if (due) prompt(due.lesson, due.key)
   }
 
+  function listen(): Stop {
+    // The computer may have been heard before anybody listened here.
+    const known = hub.cachedConfig()
+    if (known) tellOfLesson(known)
+    return env.page.listen('pe-m-config', (detail) => tellOfLesson((detail as { config: HubConfig }).config))
+  }
+
   return {
+    layer,
+    asking,
     async enter(lesson) {
       if ((await askFirst(lesson)) && takeLessonClass(home, lesson)) home.setTab('register')
     },
@@ -135,12 +144,10 @@ export function createLessonDesk(home: HomeContext, { layer, asking }: LessonScr
       else layer.value = <UnitPlanList classes={plans} onPick={showPlan} onClose={close} />
     },
     follow() {
-      // The computer may have been heard before anybody listened here.
-      const known = hub.cachedConfig()
-      if (known) tellOfLesson(known)
-      return env.page.listen('pe-m-config', (detail) =>
-        tellOfLesson((detail as { config: HubConfig }).config),
-      )
+      let stop = env.clock.after(CALM_MS, () => {
+        stop = listen()
+      })
+      return () => stop()
     },
   }
 }

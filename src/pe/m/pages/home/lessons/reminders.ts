@@ -1,5 +1,10 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { timetableOf } from '../../../shell/schedule/days.ts'
+import { type DueLessonPrompt, duePrompt } from '../../../shell/schedule/now.ts'
+import type { HomeContext } from '../context.ts'
+import { lessonClassOf } from './class.ts'
+import type { DayClock } from './day-clock.ts'
 
 const REMINDED_KEY = 'pe-m-lesson-reminded.v1'
 const SNOOZED_KEY = 'pe-m-lesson-snooze.v1'
@@ -74,4 +79,14 @@ export function createLessonReminders({
       write(SNOOZED_KEY, { until })
     },
   }
+}
+
+/** The lesson that has begun without the teacher having been told; one whose class is unclear has to wait. */
+export function dueLesson(
+  { config }: Pick<HomeContext, 'config'>,
+  reminders: Pick<LessonReminders, 'told' | 'held'>,
+  { date, clock }: DayClock,
+): DueLessonPrompt | undefined {
+  const due = duePrompt(timetableOf(config), date, clock, reminders.told())
+  return due && !reminders.held(due.key) && lessonClassOf(config, due.lesson) ? due : undefined
 }

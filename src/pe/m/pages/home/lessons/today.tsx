@@ -4,8 +4,8 @@ import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
 import type { HomePiece } from '../context.ts'
 import { unitPlans } from './class.ts'
 import { useDayClock } from './day-clock.ts'
+import { createLessonDesk } from './desk.tsx'
 import { type ExceptionRow, type LessonRow, lessonDay } from './rows.ts'
-import { createLessonScreen } from './screen.ts'
 import './today.css'
 
 const TAGS: Partial<Record<LessonRow['state'], string>> = { current: '正在上课', next: '即将上课' }
@@ -16,14 +16,14 @@ export const TodayLessons: HomePiece = ({ home }) => {
   const { date, clock } = useDayClock(home)
   const { lessons, exceptions } = useMemo(() => lessonDay(config, date, clock), [config, date, clock])
   const hasPlans = useMemo(() => unitPlans(home).length > 0, [home])
-  const { layer, asking, ask, follow } = useMemo(() => createLessonScreen(home), [home])
-  useEffect(follow, [follow])
+  const desk = useMemo(() => createLessonDesk(home), [home])
+  useEffect(desk.follow, [desk])
   const planned = Array.isArray(config['schedule']) && config['schedule'].length > 0
   return (
     <section class="m-block">
       <SectionHead title="今天要上的课">
-        {hasPlans && <TextButton onPress={() => ask((desk) => desk.showPlans())}>课纲通教案</TextButton>}
-        <TextButton onPress={() => ask((desk) => desk.showWeek())}>整周课表 ›</TextButton>
+        {hasPlans && <TextButton onPress={desk.showPlans}>课纲通教案</TextButton>}
+        <TextButton onPress={desk.showWeek}>整周课表 ›</TextButton>
       </SectionHead>
       <div class="m-lanes" id="home-schedule">
         {!planned && (
@@ -38,16 +38,16 @@ export const TodayLessons: HomePiece = ({ home }) => {
           <Lesson
             key={String(row.lesson.id)}
             row={row}
-            asking={asking.value === row.lesson}
-            onLook={() => ask((desk) => desk.look(row.lesson))}
-            onEnter={() => ask((desk) => desk.enter(row.lesson))}
+            asking={desk.asking.value === row.lesson}
+            onLook={() => desk.look(row.lesson)}
+            onEnter={() => desk.enter(row.lesson)}
           />
         ))}
         {exceptions.map((row) => (
           <Exception key={`off ${row.id}`} {...row} />
         ))}
       </div>
-      {layer.value}
+      {desk.layer.value}
     </section>
   )
 }

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import '../../../hub/lists-entry.ts'
 import type { HomeContext } from '../context.ts'
 import { useHubNews } from '../frame/hub-news.ts'
 import { sendQueue } from '../queue/sending.ts'

@@ -1,9 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { lateParts } from '../../../../../kit/ui/late-parts.tsx'
 import type { HomePiece } from '../context.ts'
-
-/** Like the bar it comes when the page stands: both look through all that the phone holds. */
-const QueueNote = lateParts(() => import('./card.tsx'))((loaded) => loaded.QueueNote)
+import { useHubNews } from '../frame/hub-news.ts'
+import { queueBreakdown } from './view.ts'
 
 let bar: HTMLElement | undefined
 
@@ -22,6 +20,18 @@ export const QueuePlace: HomePiece = ({ home }) => {
       <div class="home-queue" ref={place} />
       <QueueNote home={home} />
     </>
+  )
+}
+
+/** What follows the queue bar on every panel: how many records wait for the teacher, and how many for the computer. */
+const QueueNote: HomePiece = ({ home }) => {
+  useHubNews(home)
+  const breakdown = home.sameTeacher() ? queueBreakdown(home.hub.queueSummary()) : ''
+  if (!breakdown) return null
+  return (
+    <button type="button" class="m-strip queue-note" onClick={() => home.openPage(home.todoListPage())}>
+      <span>{breakdown}</span> ›
+    </button>
   )
 }
 

@@ -1,6 +1,7 @@
 import type { IconName } from '../../../../../kit/ui/icon-names.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
-import type { AnalysisKind, HomeContext } from '../context.ts'
+import type { AnalysisKind } from '../../../score-page/analysis-route.ts'
+import type { HomeContext } from '../context.ts'
 
 export interface RecordsEntry {
   icon: IconName

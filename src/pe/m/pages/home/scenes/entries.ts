@@ -1,6 +1,7 @@
 import type { IconName } from '../../../../../kit/ui/icon-names.ts'
 import type { ClassScope } from '../../../score-entry/class-scope/resolve.ts'
-import type { AnalysisKind, HomeClassEntry } from '../context.ts'
+import type { AnalysisKind } from '../../../score-page/analysis-route.ts'
+import type { HomeClassEntry } from '../context.ts'
 
 /** One page that the home page opens for the selected class. */
 export interface SceneEntry {
@@ -121,6 +122,7 @@ export const sceneEntries: readonly SceneEntry[] = [
     sub: '正计时、倒计时与间歇',
     icon: 'timer',
     words: '秒表 间歇训练',
+    lesson: true,
   },
   {
     id: 'go-team',

@@ -1,13 +1,11 @@
 import type { Signal } from '@preact/signals'
 import type { ComponentChild } from 'preact'
-import { pageLink } from '../../../score-entry/page-link.ts'
+import { type AnalysisKind, analysisAddress, leaveAnalysisRoute } from '../../../score-page/analysis-route.ts'
 import { withLesson } from '../../../shell/lessons/resolution.ts'
 import { ScopeSheet } from '../classes/scope-sheet.tsx'
-import type { AnalysisKind, HomeContext } from '../context.ts'
+import type { HomeContext } from '../context.ts'
 import { stillHolds } from '../lessons/active.ts'
 import { openingOf, sceneOf } from './entries.ts'
-
-const ANALYSIS_KEY = 'pe-m-analysis-route.v1'
 
 /** Opens an entry for the selected class; a sheet on `layer` says why when its records could not be booked. */
 export function openScene(home: HomeContext, id: string, layer: Signal<ComponentChild>): void {
@@ -37,13 +35,8 @@ export function openScene(home: HomeContext, id: string, layer: Signal<Component
 /** Opens the analysis page, which reads from the kept record what it is to show. */
 export function openAnalysis(home: HomeContext, kind: AnalysisKind, from: 'class' | 'records'): void {
   const { name = '', id = '' } = home.selected.peek() ?? {}
-  const route = { kind, from, className: name, classId: id, at: home.env.clock.now() }
-  try {
-    home.env.session.set(ANALYSIS_KEY, JSON.stringify(route))
-  } catch {
-    // The analysis page then begins with its own choice.
-  }
-  home.openPage(pageLink('analysis', { c: name }))
+  leaveAnalysisRoute(home.env, { kind, from, className: name, classId: id })
+  home.openPage(analysisAddress(name))
 }
 
 function withActiveLesson(home: HomeContext, address: string): string {

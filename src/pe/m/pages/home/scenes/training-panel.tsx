@@ -9,9 +9,8 @@ import {
   TrainingGroups,
 } from '../../../shell/training-menu/list.tsx'
 import type { HomePiece } from '../context.ts'
-import { matches } from '../frame/panel-filter.ts'
 import { PanelHeading } from '../frame/panel-heading.tsx'
-import { PanelSearch } from '../frame/panel-search.tsx'
+import { matches, PanelSearch } from '../frame/panel-search.tsx'
 import { TeacherArt } from '../teacher/picture.tsx'
 // From here on, old reminders lead to where attendance is taken today.
 import '../../../shell/training-menu/training-menu.tsx'

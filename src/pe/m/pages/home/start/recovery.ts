@@ -1,6 +1,6 @@
 import type { Stop } from '../../../../../kit/env/env.ts'
+import { hasOpenLayer } from '../../../../../kit/ui/open-layers.ts'
 import type { HomeContext } from '../context.ts'
-import { isBusy } from './busy.ts'
 import { configVersion } from './config-version.ts'
 
 export interface Recovery {
@@ -116,4 +116,12 @@ async function reasonToReload(home: HomeContext): Promise<string | undefined> {
   if (!config.__local && now === destination && version === configVersion(config)) return undefined
   const missing = home.selected.peek() ? '' : home.unresolvedClass
   return JSON.stringify([owner?.accountId ?? '', owner?.workspaceId ?? '', now, version, missing])
+}
+
+/** Whether the teacher is in the middle of something that a new drawing of the page would take away. */
+function isBusy({ panel, classListOpen }: Pick<HomeContext, 'panel' | 'classListOpen'>): boolean {
+  if (hasOpenLayer() || (panel.peek() === 'register' && classListOpen.peek())) return true
+  if (document.activeElement?.matches('input, textarea, select, [contenteditable]')) return true
+  const searches = document.querySelectorAll<HTMLInputElement>('.m-search input')
+  return [...searches].some((field) => field.value.trim() !== '' && field.getClientRects().length > 0)
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks'
-import woman from '../../../../../kit/ui/art/teacher-f.svg?no-inline'
-import man from '../../../../../kit/ui/art/teacher-m.svg?no-inline'
+import woman from '../../../../../kit/ui/art/teacher-f.svg'
+import man from '../../../../../kit/ui/art/teacher-m.svg'
 import { watchTeacherContext } from '../../../hub/hub-entry.ts'
 import type { HomePiece } from '../context.ts'
 import { appearanceOf } from './appearance.ts'

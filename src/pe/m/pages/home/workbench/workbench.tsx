@@ -24,7 +24,7 @@ export const Workbench: HomePiece = ({ home }) => (
     <header class="m-row">
       <BrandMark />
       <b class="m-grow">
-        澜跃 <span class="m-muted">redadod</span>
+        澜跃 <span class="m-muted">工作台</span>
       </b>
       <TextButton onPress={() => home.setTab('me')}>我的账号 ›</TextButton>
     </header>

@@ -46,7 +46,7 @@ interface Deps {
   roster: ClassRoster
   say: Say
   /** A roll call is on its way. */
-  busy(): boolean
+  busy: ReadonlySignal<boolean>
 }
 
 /** The leaves that this phone recorded for the class, and their end when the student is back. */
@@ -119,7 +119,7 @@ export function createLeaveClosing(deps: Deps): LeaveClosing {
     rows,
     paint,
     async close(lid) {
-      if (closing || deps.busy() || !life.holds()) return
+      if (closing || deps.busy.peek() || !life.holds()) return
       closing = true
       try {
         await close(lid)

@@ -83,10 +83,18 @@ function entriesOf({ qid, at, binding, payload }: SentRollCall): LeaveEntry[] {
   const rows = payload.mode === 'exceptions' ? payload.leave : []
   return rows.map(({ student_uid, name, kind, reason, return_date }) => ({
     lid: `ll-${qid}-${student_uid}`,
-    ...{ className, classId, peClassId, date },
+    className,
+    classId,
+    peClassId,
+    date,
     rollcall_qid: qid,
     rollcall_destination: binding.destination,
-    ...{ student_uid, name, kind, reason, return_date, at },
+    student_uid,
+    name,
+    kind,
+    reason,
+    return_date,
+    at,
   }))
 }
 

@@ -1,7 +1,6 @@
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
-import { lessonLabel } from '../../../shell/lessons/resolution.ts'
+import { type LessonResolution, lessonLabel } from '../../../shell/lessons/resolution.ts'
 import { makeupOf } from '../marking/marks.ts'
 import { lessonText } from '../records/standing.ts'
 import type { RollCallSession } from '../session.ts'
@@ -12,17 +11,19 @@ const PAGES = [
   { page: 'points', label: '去课堂积分' },
 ] as const
 
-/** The lesson that the page was opened for: how its roll call stands, and where the lesson goes on. */
-export function LessonCard({ session }: { session: RollCallSession }) {
-  const lesson = session.lesson.shown.value
-  if (!lesson.ok) return lesson.absent ? null : <Notice tone="warn">{lesson.reason}</Notice>
+interface Props {
+  session: RollCallSession
+  lesson: LessonResolution
+}
 
+/** The lesson that the page was opened for: how its roll call stands, and where the lesson goes on. */
+export function LessonCard({ session, lesson }: Props) {
   const marks = session.marks.value
   const phase = session.phase.value
   const makeup = makeupOf(marks, session.pupils).map(({ pupil, kind }) => `${pupil.name}（${kind}）`)
   // While the class is called its list comes first; what comes next is of use afterwards.
   return (
-    <details class="m-fold" open={phase !== 'marking'}>
+    <details class="m-fold rollcall-lesson" open={phase !== 'marking'}>
       <summary>
         {lessonLabel(lesson)}
         <Icon name="expand_more" />

@@ -11,6 +11,7 @@ import {
   resolveLesson,
   withLesson,
 } from '../../../shell/lessons/resolution.ts'
+import type { CalledClass } from '../records/message.ts'
 
 /** The lesson's other pages. */
 export type LessonPage = 'class' | 'class-tools' | 'points'
@@ -19,6 +20,8 @@ export type LessonPage = 'class' | 'class-tools' | 'points'
 export interface PageLesson {
   /** Fixed for the page's life; missing also where the lesson did not hold when the page opened. */
   readonly context: LessonContext | undefined
+  /** The page was opened for a lesson that does not take place as it did. */
+  readonly lost: boolean
   readonly shown: ReadonlySignal<LessonResolution>
   /** Looks whether the lesson still takes place: by this configuration, or by what the phone has. */
   check(config?: HubConfig): LessonResolution
@@ -33,7 +36,7 @@ interface Deps {
   hub: Pick<MHub, 'getConfig' | 'cachedConfig' | 'navigationToken' | 'localDate'>
   life: Pick<PageLife, 'wait' | 'holds'>
   opened: LessonResolution
-  place: { className: string; classId: string; peClassId: string }
+  place: CalledClass
   say: Say
   /** Told of the address before it is opened. */
   forward(address: string): void
@@ -53,6 +56,7 @@ export function createPageLesson({ page, hub, life, opened, place, say, forward 
 
   return {
     context,
+    lost: !opened.ok && !opened.absent,
     shown,
     leavingFor,
     check(config) {

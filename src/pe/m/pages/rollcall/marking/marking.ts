@@ -1,9 +1,11 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Clock } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { CHANGED_ELSEWHERE, type DraftedState } from '../../../recording/drafted-state.ts'
+import { CHANGED_ELSEWHERE } from '../../../recording/drafted-state.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
 import type { RollCall } from '../records/draft.ts'
+import type { Work } from '../records/work.ts'
 import { leaveMark, type Mark, NO_MARKS, type Pupil, simpleMark, stateOf, withMark } from './marks.ts'
 import { type LeaveWord, markFor } from './names.ts'
 
@@ -38,23 +40,25 @@ export interface Marking {
 interface Deps {
   clock: Pick<Clock, 'after'>
   hub: Pick<MHub, 'sheet' | 'snack' | 'localDate'>
-  work: DraftedState<RollCall>
+  life: Pick<PageLife, 'holds'>
+  work: Work
+  locked: ReadonlySignal<boolean>
   say: Say
   hush(): void
   reload: Message['action']
   /** The day of the lesson, which cannot be changed. */
   lessonDate: string | undefined
-  /** Whether a tap may change anything now. */
-  open(): boolean
 }
 
 const LIT_MS = 900
 
 export function createMarking(deps: Deps): Marking & { change(next: Partial<RollCall>): boolean } {
-  const { clock, hub, work, say, lessonDate, open } = deps
+  const { clock, hub, life, work, locked, say, lessonDate } = deps
   const lit = signal('')
   const panel = signal<LeavePanelAt | undefined>(undefined)
   const typed = signal('')
+
+  const open = () => !locked.peek() && life.holds()
 
   const change = (part: Partial<RollCall>): boolean => {
     if (!open()) return false
@@ -136,7 +140,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
       if (!date || date === kept || !open()) return
       if (lessonDate) say('warn', `本节课日期固定为 ${lessonDate}；请从今日课切换课次`)
       else if (date > hub.localDate()) say('warn', `未到上课日不能点名（${date}），已退回 ${kept}`)
-      else change({ date })
+      else if (change({ date })) work.notice.value = ''
     },
   }
 }

@@ -1,19 +1,29 @@
-import { useState } from 'preact/hooks'
+import { useEffect, useState } from 'preact/hooks'
+import { Chip } from '../../../../../kit/ui/chip.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
-import { NameHits } from '../late.ts'
+import { PE_PINYIN } from '../../../score-entry/pinyin/pinyin.ts'
 import type { RollCallSession } from '../session.ts'
+import type { Pupil } from './marks.ts'
+import { readSpoken } from './names.ts'
+
+const MOST_CANDIDATES = 6
+const SURE = 88
+/** Less than this is a guess at what was heard. */
+const CERTAIN = 70
 
 /** Finds a student by a typed or dictated name; what is said after it becomes the mark. */
 export function NameSearch({ session }: { session: RollCallSession }) {
-  const [exact, setExact] = useState(false)
-  const hint = exact ? '拼音库加载失败，仅支持整名精确匹配' : '搜索学生姓名'
+  const text = session.typed.value
+  const locked = session.locked.value
+  const table = usePinyin(text !== '')
+  const hint = table === 'missing' ? '拼音库加载失败，仅支持整名精确匹配' : '搜索学生姓名'
   const search = (next: string) => {
     session.typed.value = next
   }
   return (
-    <div class="rollcall-names m-grow">
-      <SearchBox label="语音或手输学生姓名" hint={hint} value={session.typed.value} onSearch={search}>
+    <fieldset class="rollcall-names m-grow" disabled={locked}>
+      <SearchBox label="语音或手输学生姓名" hint={hint} value={text} onSearch={search}>
         <button
           type="button"
           aria-label="使用语音搜索"
@@ -22,7 +32,50 @@ export function NameSearch({ session }: { session: RollCallSession }) {
           <Icon name="mic" />
         </button>
       </SearchBox>
-      <NameHits session={session} onExact={setExact} />
+      {text && !locked && <Candidates session={session} text={text} />}
+    </fieldset>
+  )
+}
+
+/** Fetches the table right after the first drawing, and asks again with each search while it is missing. */
+function usePinyin(searching: boolean): 'coming' | 'here' | 'missing' {
+  const [table, setTable] = useState<'coming' | 'here' | 'missing'>('coming')
+  const again = searching && table === 'missing'
+  useEffect(() => {
+    if (table !== 'coming' && !again) return
+    PE_PINYIN.load().then(
+      () => setTable('here'),
+      () => setTable('missing'),
+    )
+  }, [table, again])
+  return table
+}
+
+/** The students whom the text may mean. */
+function Candidates({ session, text }: { session: RollCallSession; text: string }) {
+  const { name, word } = readSpoken(text)
+  const rows = session.pupils.map((pupil) => ({ ...pupil, refKey: pupil.key }))
+  const hits = PE_PINYIN.match(name, rows)
+  const certain = (hits[0]?.score ?? 0) >= CERTAIN
+  if (hits.length === 0) return null
+  return (
+    <div class="rollcall-hits">
+      <p class="m-muted" role="status">
+        匹配到 {hits.length} 人，点选候选确认{word ?? '到齐'}
+      </p>
+      {hits.slice(0, MOST_CANDIDATES).map(({ student, score, way }) => (
+        <Chip
+          key={student.refKey}
+          chosen={score >= SURE}
+          onPress={() => session.pick(student, word, certain)}
+        >
+          {hits.some((hit) => isTwin(hit.student, student)) && `${student.number} `}
+          {student.name}（{way} {score}）
+        </Chip>
+      ))}
     </div>
   )
 }
+
+/** Two of one name: only their numbers tell them apart. */
+const isTwin = (one: Pupil, other: Pupil) => one.name === other.name && one.key !== other.key

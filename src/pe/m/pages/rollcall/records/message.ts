@@ -12,11 +12,14 @@ export interface RollCallRow {
   kind: '' | '请假' | '见习'
 }
 
-interface Head {
-  date: string
+export interface CalledClass {
   className: string
   classId: string
   peClassId: string
+}
+
+interface Head extends CalledClass {
+  date: string
 }
 
 /** What the computer gets. Its members' order is part of it. */

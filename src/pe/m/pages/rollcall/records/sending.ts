@@ -2,7 +2,6 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { errorFlags, errorText } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import type { DraftedState } from '../../../recording/drafted-state.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
@@ -11,8 +10,8 @@ import { isWaiting, type Verdict, verdictOf } from '../../../recording/receipts.
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import { noteAttendance } from '../lesson/record.ts'
-import type { RollCall } from './draft.ts'
 import { bookedAs, type SentRollCall } from './message.ts'
+import type { Work } from './work.ts'
 
 export interface Sending {
   /** A roll call is being handed over, or the computer is being asked. */
@@ -24,25 +23,25 @@ export interface Sending {
   ask(): Promise<void>
   /** Draws the conclusions from what is known by now; false when nothing is decided. */
   settle(): boolean
+  /** A tap now was meant for what the button said a moment ago, and must not send the next roll call. */
+  justBooked(): boolean
   /** Its number while the computer has not decided on it. */
   open(): string[]
 }
 
 interface Deps {
-  env: Pick<Env, 'local'>
+  env: Pick<Env, 'local' | 'clock'>
   hub: Pick<MHub, 'receipt' | 'ownedKey'>
   life: PageLife
-  work: DraftedState<RollCall>
+  work: Work
   handOver: HandOver
   checks: ReceiptChecks
   ledger: LeaveLedger
   lesson: LessonContext | undefined
   say: Say
-  /** What the page goes on with when its roll call is in the computer's books. */
-  fresh(): RollCall
-  /** It is. */
-  booked(sent: SentRollCall): void
 }
+
+const REST_MS = 1000
 
 const HELD = '手机里的点名还在'
 const NOT_YET = '电脑还没保存好这次点名，请稍等一会儿再看；不用重新提交'
@@ -54,6 +53,7 @@ export function createSending(deps: Deps): Sending {
   const { env, hub, life, work, handOver, checks, ledger, lesson, say } = deps
   /** Number of the roll call that is being handed over or asked about. */
   const running = signal('')
+  let bookedAt = Number.NEGATIVE_INFINITY
   const current = () => work.now.peek().submission
   const isLessons = ({ payload }: SentRollCall) => lesson !== undefined && payload.date === lesson.date
   const verdict = (sent: SentRollCall) => {
@@ -107,12 +107,13 @@ export function createSending(deps: Deps): Sending {
       say('warn', `电脑已保存点名，但手机未能保存本节确认标记；原点名编号和草稿已保留，${again}`)
       return
     }
-    if (!work.finish(deps.fresh())) {
+    if (!work.startAnew()) {
       const kept = '原点名编号已保留，请点“查看电脑是否保存”重试'
       say('warn', `电脑已保存点名，但手机未能清除原草稿；${kept}`)
       return
     }
-    deps.booked(sent)
+    bookedAt = env.clock.monotonic()
+    work.readConfirmation()
     if (trouble) say('warn', trouble)
     else say('ok', '电脑已保存这次点名，可以点下一个班了')
   }
@@ -140,6 +141,7 @@ export function createSending(deps: Deps): Sending {
     },
     verdict,
     settle,
+    justBooked: () => env.clock.monotonic() - bookedAt < REST_MS,
 
     send: () =>
       exclusively(async (sent) => {

@@ -1,6 +1,13 @@
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Message } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
 import type { Verdict } from '../../../recording/receipts.ts'
+import type { PageLesson } from '../lesson/lesson.ts'
+import type { Marks } from '../marking/marks.ts'
+import type { SentRollCall } from './message.ts'
+import type { Work } from './work.ts'
 
 /**
  * Where the roll call on the screen is: being taken; on the phone without having reached the outbox; on its way
@@ -8,21 +15,69 @@ import type { Verdict } from '../../../recording/receipts.ts'
  */
 export type Phase = 'marking' | 'unsent' | Verdict | 'confirmed' | 'legacy'
 
-interface Situation {
-  said: Message | undefined
-  /** Why nothing can be added to this page any more. */
-  blocked: string
-  phase: Phase
+/** How the roll call on the screen stands, and what the teacher can do with it. */
+export interface Standing {
+  readonly marks: ReadonlySignal<Marks>
+  readonly phase: ReadonlySignal<Phase>
+  /** No mark can be changed. */
+  readonly locked: ReadonlySignal<boolean>
+  /** The main button has nothing to do. */
+  readonly closed: ReadonlySignal<boolean>
+  readonly message: ReadonlySignal<Message | undefined>
+  /** Why the list on the screen no longer holds; empty while it does. */
+  readonly stale: Signal<string>
+}
+
+interface Deps {
   hub: Pick<MHub, 'queuedText' | 'connection'>
+  life: Pick<PageLife, 'ended'>
+  lesson: Pick<PageLesson, 'lost'>
+  work: Work
+  handOver: HandOver
+  /** Changes when a receipt may have. */
+  news: ReadonlySignal<number>
+  verdict(sent: SentRollCall): Verdict
+  said: ReadonlySignal<Message | undefined>
   reload: Message['action']
   /** Missing where a lesson has only one roll call. */
   callAgain: Message['action']
 }
 
+export const OTHER_COMPUTER = '教师账号或电脑连接已变化，请刷新后重新核对名单'
+
+export function followStanding(deps: Deps): Standing {
+  const { life, lesson, work, handOver, news, verdict } = deps
+  const stale = signal('')
+  const blocked = computed(() => life.ended.value || stale.value)
+  const phase = computed((): Phase => {
+    news.value
+    const { submission } = work.now.value
+    if (work.confirmed.value) return 'confirmed'
+    if (work.legacy.value) return 'legacy'
+    if (!submission) return 'marking'
+    return handOver.has(submission) ? verdict(submission) : 'unsent'
+  })
+  const closed = computed(
+    () => phase.value === 'legacy' || phase.value === 'confirmed' || lesson.lost || blocked.value !== '',
+  )
+  return {
+    marks: computed(() => work.confirmed.value?.marks ?? work.now.value.marks),
+    phase,
+    locked: computed(() => closed.value || phase.value !== 'marking'),
+    closed,
+    message: computed(() => {
+      news.value
+      return messageOf(phase.value, blocked.value, deps)
+    }),
+    stale,
+  }
+}
+
 /** The message above the main button: what was just said, or else how things stand. */
-export function standing({ said, blocked, phase, hub, reload, callAgain }: Situation): Message | undefined {
+function messageOf(phase: Phase, blocked: string, deps: Deps): Message | undefined {
+  const { hub, reload, callAgain } = deps
+  const said = deps.said.value
   if (blocked) return { tone: 'warn', text: blocked, action: reload }
-  if (said && phase === 'marking') return said
   switch (phase) {
     case 'local':
     case 'queued':
@@ -45,7 +100,7 @@ export function standing({ said, blocked, phase, hub, reload, callAgain }: Situa
 }
 
 /** Where the phone says that it keeps the roll call, and whether anybody has to do something for it. */
-function keptText(hub: Situation['hub'], phase: Phase): string {
+function keptText(hub: Deps['hub'], phase: Phase): string {
   const text = hub.queuedText('点名')
   const refused = ['auth', 'computer-account'].includes(hub.connection().mode)
   return phase === 'local' || refused ? text : `${text}；连上电脑后会自动发送`

@@ -1,32 +1,56 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import type { ReceiptChecks } from '../../../recording/receipt-checks.ts'
 import type { Verdict } from '../../../recording/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import type { LeaveClosing } from '../leave/closing.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import { restore } from './draft.ts'
 import type { SentRollCall } from './message.ts'
+import type { Work } from './work.ts'
 
 interface Deps {
-  env: Pick<Env, 'local'>
+  env: Pick<Env, 'local' | 'clock'>
+  hub: Pick<MHub, 'localDate'>
   drafts: FormDrafts
+  life: PageLife
+  work: Pick<Work, 'draft'>
   handOver: HandOver
+  checks: ReceiptChecks
   ledger: LeaveLedger
+  leaves: LeaveClosing
   verdict(call: SentRollCall): Verdict
+}
+
+const TIDY_MS = 1500
+
+/** Sees to what earlier visits left open, once the page stands. */
+export function tidySoon(deps: Deps): void {
+  const { env, life, checks, leaves } = deps
+  env.clock.after(TIDY_MS, () => {
+    if (!life.holds()) return
+    try {
+      leaves.resume()
+      checks.ask().catch(() => undefined)
+      tidyCalls(deps)
+    } catch {
+      // All of it is still there when the page opens the next time.
+    }
+  })
 }
 
 /**
  * Looks through the roll calls of earlier days, whose pages may never open again: a lesson's does not. What could not
  * be handed over then is handed over now, and what the computer has in its books goes.
  */
-export function tidyCalls(
-  { env, drafts, handOver, ledger, verdict }: Deps,
-  { kind, id: onScreen, scope }: { kind: string; id: string; scope: string },
-  today: string,
-): void {
+function tidyCalls({ env, hub, drafts, work, handOver, ledger, verdict }: Deps): void {
+  const { kind, id: onScreen, scope } = work.draft
   for (const id of draftIds(env, drafts, { kind, scope })) {
     const call = id === onScreen ? null : restore(drafts.read(kind, id, scope), [])?.call.submission
-    if (!call || call.payload.date >= today) continue
+    if (!call || call.payload.date >= hub.localDate()) continue
     if (verdict(call) === 'committed') drafts.clear(kind, id, scope)
     else if (!handOver.has(call)) {
       handOver

@@ -1,0 +1,55 @@
+/** The named members of a value from outside. */
+export type Members = Readonly<Record<string, unknown>>
+
+const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
+
+/** A finite number, or the one that a text spells out wholly; null for everything else. */
+export function numberOf(value: unknown): number | null {
+  const number = typeof value === 'string' && DECIMAL.test(value.trim()) ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+/** A value as trimmed text; nothing gives the empty text. */
+export function textOf(value: unknown): string {
+  return String(value ?? '').trim()
+}
+
+/** Whether nothing was entered. A zero is an entry. */
+export function isEmpty(value: unknown): boolean {
+  return value === undefined || value === null || (typeof value === 'string' && value.trim() === '')
+}
+
+export function isRecord(value: unknown): value is Members {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** The members of a record; none for any other value. */
+export function membersOf(value: unknown): Members {
+  return isRecord(value) ? value : {}
+}
+
+/** The elements of a list; none for any other value. */
+export function listOf(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+/** What stands under a name that a teacher chose: `constructor` is a name like any other. */
+export function ownMember<Value>(record: Readonly<Record<string, Value>>, name: string): Value | undefined {
+  return Object.hasOwn(record, name) ? record[name] : undefined
+}
+
+/** Rounds to so many decimals, halves upwards. */
+export function roundTo(value: number, decimals: number): number {
+  const scale = 10 ** decimals
+  return Math.round(value * scale) / scale
+}
+
+/** A missing number adds nothing. */
+export function sumOf(numbers: readonly (number | null)[]): number {
+  return numbers.reduce<number>((sum, number) => sum + (number ?? 0), 0)
+}
+
+/** The mean to one decimal; null where there is nothing to average. */
+export function meanOf(numbers: readonly number[]): number | null {
+  return numbers.length > 0 ? roundTo(sumOf(numbers) / numbers.length, 1) : null
+}

@@ -1,0 +1,71 @@
+import type { ReadonlySignal } from '@preact/signals'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { HandOver } from '../../../recording/hand-over.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import type { PageLesson } from '../lesson/lesson.ts'
+import type { Pupil } from '../marking/marks.ts'
+import type { RollCall } from './draft.ts'
+import { type CalledClass, identityFault, logEntry, rollCallMessage, type SentRollCall } from './message.ts'
+import type { Sending } from './sending.ts'
+import { OTHER_COMPUTER, type Phase } from './standing.ts'
+import type { Work } from './work.ts'
+
+interface Deps {
+  hub: Pick<MHub, 'submissionBinding' | 'localDate'>
+  life: PageLife
+  place: CalledClass
+  pupils: readonly Pupil[]
+  lesson: PageLesson
+  work: Work
+  handOver: HandOver
+  sending: Sending
+  phase: ReadonlySignal<Phase>
+  change(part: Partial<RollCall>): boolean
+  say: Say
+  hush(): void
+}
+
+/** What the main button does: it sends the roll call, sends it again, or asks the computer about it. */
+export function createSubmit(deps: Deps): () => void {
+  const { hub, life, place, pupils, lesson, work, handOver, sending, phase } = deps
+
+  /** Why the roll call cannot be sent as it stands; empty when it can. */
+  const refusal = (): string => {
+    const { date } = work.now.peek()
+    const { context } = lesson
+    const now = lesson.check()
+    if (context && !now.ok) return `${now.reason}；点名草稿已保留，请回今日课重新选择`
+    if (context && date !== context.date) return '本节课日期或身份未通过核对，请回今日课重新进入'
+    if (JSON.stringify(hub.submissionBinding()) !== JSON.stringify(life.binding)) return OTHER_COMPUTER
+    if (date > hub.localDate()) return `未到上课日（${date}）不能点名，请先把日期改回今天或过去`
+    return identityFault(pupils)
+  }
+
+  const numbered = (): SentRollCall => {
+    const { date, marks } = work.now.peek()
+    const call = { date, ...place, pupils, marks }
+    const number = handOver.number()
+    return {
+      ...number,
+      payload: rollCallMessage(call, number.qid),
+      meta: logEntry(call),
+      notEnqueued: false,
+    }
+  }
+
+  const sendMarks = () => {
+    const reason = refusal()
+    if (reason) deps.say('warn', reason)
+    else if (deps.change({ submission: numbered() })) void sending.send()
+  }
+
+  return () => {
+    if (!life.holds() || sending.busy.peek() || sending.justBooked()) return
+    const now = phase.peek()
+    if (now === 'marking') sendMarks()
+    else if (now === 'unsent') void sending.send()
+    else if (now === 'local') deps.hush()
+    else void sending.ask()
+  }
+}

@@ -1,0 +1,125 @@
+import { useComputed } from '@preact/signals'
+import type { ComponentChildren } from 'preact'
+import { useLayoutEffect, useRef } from 'preact/hooks'
+import { ownTiming } from '../../timing/stopwatch/record.ts'
+import type { StateChange } from '../../timing/stopwatch/shared.ts'
+import { openTiming, PE_SW } from '../../timing/stopwatch/stopwatch.ts'
+import type { StopwatchMountOptions } from '../../timing/stopwatch/view.ts'
+import { cardKeys, type KeyUse } from './keys.ts'
+import { putStopwatchBack, showStudents } from './scrolling.ts'
+import { RunStrip } from './strip.tsx'
+import { wayBack } from './way-back.ts'
+import './run.css'
+
+export interface RunCardProps {
+  /**
+   * What is timed, and what the page does with starts, laps and stops. It may be a new object with each drawing: the
+   * newest callbacks are called. The question before the end and the way back to another timing are seen to.
+   */
+  stopwatch: Omit<StopwatchMountOptions, 'confirmSheet' | 'otherTiming'> & { key: string }
+  /** With `hints`, a line under the stopwatch and a tip at the edge of the screen tell of the keys. */
+  keys: KeyUse
+  /** Of the stopwatch's element. */
+  id?: string | undefined
+  /** What stands under the stopwatch: lanes, the page's own list of times, the `RunRoster`. */
+  children?: ComponentChildren
+}
+
+/** Time for the second tap that ends a paused timing: it must not land on a student. */
+const SECOND_TAP_MS = 500
+
+/**
+ * The stopwatch of a score page, one at a time. While it runs, the lap button is docked in a strip that stays in
+ * view. After a heat the students come into view: the `RunRoster`, or else the element marked `data-after-run`.
+ */
+export function RunCard(props: RunCardProps) {
+  const { stopwatch, keys, id = 'run-sw', children } = props
+  const { key, label, displayLabel, context, businessContext } = stopwatch
+  const host = useRef<HTMLDivElement>(null)
+  const latest = useRef(props)
+  latest.current = props
+  const stoodAt = useRef<number>(undefined)
+  const showing = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  const runningKey = useComputed(() => {
+    const open = ownTiming(openTiming.value)
+    return open?.running ? open.key : undefined
+  }).value
+  const running = runningKey === key
+
+  function follow(change: StateChange): void {
+    if (change !== 'recover') stoodAt.current = host.current?.getBoundingClientRect().top
+    clearTimeout(showing.current)
+    const hasLaps = !!ownTiming(PE_SW.running())?.laps.length
+    if (change === 'stop' || (change === 'pause' && hasLaps)) {
+      showing.current = setTimeout(showStudents, change === 'pause' ? SECOND_TAP_MS : 0)
+    }
+    cardKeys.sync()
+  }
+
+  useLayoutEffect(() => {
+    if (!host.current) return
+    const now = () => latest.current.stopwatch
+    PE_SW.mount(host.current, {
+      ...now(),
+      confirmSheet: true,
+      get otherTiming() {
+        return otherTiming()
+      },
+      stopHint: () => now().stopHint?.(),
+      beforeStart: () => now().beforeStart?.(),
+      onLap: (...lap) => now().onLap?.(...lap),
+      onStop: (...stop) => now().onStop?.(...stop),
+      onState(change, state) {
+        follow(change)
+        now().onState?.(change, state)
+      },
+    })
+    cardKeys.lendTo({
+      hints: latest.current.keys.hints,
+      ready: () => latest.current.keys.ready() && PE_SW.volumeReady(key),
+      onNotice: (text) => latest.current.keys.onNotice?.(text),
+    })
+  }, [key, label, displayLabel, context, businessContext])
+  useLayoutEffect(
+    () => () => {
+      clearTimeout(showing.current)
+      cardKeys.lendTo(undefined)
+    },
+    [],
+  )
+  useLayoutEffect(() => {
+    if (host.current && stoodAt.current !== undefined) putStopwatchBack(host.current, stoodAt.current)
+    stoodAt.current = undefined
+  }, [running])
+
+  return (
+    <section class="m-block run-card">
+      {running && <RunStrip stopwatch={host} />}
+      <div id={id} ref={host} />
+      {keys.hints && <KeyWords first={keys.hints.first} />}
+      {children}
+    </section>
+  )
+}
+
+function KeyWords({ first }: { first: string }) {
+  const tip = cardKeys.tip.value
+  return (
+    <>
+      <p class="m-muted m-vk-hint" id="run-vk-hint">
+        {cardKeys.hint.value || first}
+      </p>
+      <p class="run-key-tip" id="vk-side-tip" hidden={!tip}>
+        {tip}
+      </p>
+    </>
+  )
+}
+
+/** A timing of another item or class is never dropped from here. */
+function otherTiming(): NonNullable<StopwatchMountOptions['otherTiming']> {
+  const open = ownTiming(PE_SW.running())
+  const back = open && wayBack(open, new URL(location.href))
+  return { note: '原班级计时已保留，请返回原班级处理。', ...(back && { back }) }
+}

@@ -1,0 +1,81 @@
+import { objectsIn, text } from '../points/values.ts'
+import type { NameMatcher, QuickRosterEntry } from './roster.ts'
+
+export type StudentResolution =
+  | { status: 'ok'; student: QuickRosterEntry }
+  | { status: 'ambiguous'; candidates: QuickRosterEntry[] }
+  | { status: 'none' }
+
+type Roster = readonly QuickRosterEntry[] | undefined
+
+interface Hit {
+  student: QuickRosterEntry
+  score: number
+}
+
+const SAME_CHARACTERS = 100
+const SAME_SOUND = 90
+/** The weakest hit that may write a record: initials and near sounds never do. */
+const PART_OF_NAME = 88
+
+/** The one student whom a name means. Nobody is guessed: equally good hits are all given back. */
+export function resolveStudent(token: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
+  return bestOf(hitsFor(text(token), roster, matcher))
+}
+
+/**
+ * The student whose name a text begins with, and the words after it; null when there is none, or several.
+ * The longest whole name wins, so that 张三丰 is never 张三 with a 丰 left over. A part of a name counts only as
+ * its end (浩宇 for 王浩宇) or when nothing follows: 王浩然 is not 王浩宇 either.
+ */
+export function splitStudent(
+  mixed: string,
+  roster: Roster,
+  matcher?: NameMatcher,
+): { student: QuickRosterEntry; rest: string } | null {
+  const characters = [...text(mixed)]
+  const cuts = characters.map((_, dropped) => {
+    const end = characters.length - dropped
+    const head = characters.slice(0, end).join('')
+    return { head, rest: characters.slice(end).join(''), hits: hitsFor(head, roster, matcher) }
+  })
+
+  for (const { head, rest, hits } of cuts) {
+    const found = bestOf(hits.filter((hit) => isWholeName(head, hit)))
+    if (found.status === 'ok') return { student: found.student, rest }
+    if (found.status === 'ambiguous') return null
+  }
+  for (const { head, rest, hits } of cuts) {
+    const found = bestOf(hits.filter(({ student }) => text(student.name).includes(head)))
+    if (found.status === 'ok' && (!rest || text(found.student.name).endsWith(head))) {
+      return { student: found.student, rest }
+    }
+  }
+  return null
+}
+
+/** The matcher also finds a name inside a longer text. Only one of the same length, or one spelt out, is all of it. */
+function isWholeName(head: string, { student, score }: Hit): boolean {
+  return score >= SAME_SOUND && (text(student.name).length === head.length || /^[a-z]+$/i.test(head))
+}
+
+function hitsFor(token: string, roster: Roster, matcher: NameMatcher | undefined): Hit[] {
+  if (!token) return []
+  const named = objectsIn(roster).filter((entry) => text(entry.name))
+  if (!matcher) {
+    return named
+      .filter((entry) => text(entry.name) === token)
+      .map((student) => ({ student, score: SAME_CHARACTERS }))
+  }
+  return objectsIn(matcher(token, named)?.hits)
+    .flatMap(({ student, score }) => (student ? [{ student, score: Number(score) }] : []))
+    .filter(({ score }) => score >= PART_OF_NAME)
+}
+
+function bestOf(hits: readonly Hit[]): StudentResolution {
+  const top = Math.max(...hits.map(({ score }) => score))
+  const candidates = hits.filter(({ score }) => score === top).map(({ student }) => student)
+  const [student, rival] = candidates
+  if (!student) return { status: 'none' }
+  return rival ? { status: 'ambiguous', candidates } : { status: 'ok', student }
+}

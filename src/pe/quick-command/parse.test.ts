@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import table from '../m/score-entry/pinyin/data/pinyin-data.json'
+import { pinyinIndex } from '../m/score-entry/pinyin/keys.ts'
+import { matchNames } from '../m/score-entry/pinyin/match.ts'
+import { attachStudent } from './confirm-card.ts'
+import { cnNumber, normClass } from './numerals.ts'
+import { parse } from './parse.ts'
+import type { NameMatcher, QuickContext } from './roster.ts'
+import { filterScoped, scopedKey, tagScoped } from './scopes.ts'
+
+const keysOf = pinyinIndex(table)
+const matcher: NameMatcher = (token, roster) => {
+  const rows = roster.map((ref, place) => ({ name: ref.name, ref, refKey: `idx:${place}` }))
+  return {
+    hits: matchNames(token, rows, keysOf).map(({ student, score }) => ({ student: student.ref, score })),
+  }
+}
+
+const names = ['王浩宇', '张三', '张三丰', '张三丰', '张子轩', '张梓轩', '欧阳锦程', '李未']
+const students = names.map((name, place) => ({
+  student_uid: `s${place}`,
+  name,
+  className: '五年级1班',
+  classId: 'c51',
+}))
+const context: QuickContext = { students, classes: ['五年级1班'], matcher, now: new Date(2026, 8, 30, 8) }
+const of = (name: string) => ({ student: { status: 'ok', student: { name } } })
+
+test.each<[string, object]>([
+  ['王浩宇 请假两天', { type: 'leave', ...of('王浩宇'), days: 2, date: '2026-09-30', endDate: '2026-10-01' }],
+  ['给张三请了12天的假', { ...of('张三'), days: 12 }],
+  ['张三请假', { type: 'attendance', status: '请假', reason: '' }],
+  ['张三病假', { status: '请假', reason: '病假' }],
+  ['王浩宇今天没来', { ...of('王浩宇'), status: '缺勤' }],
+  ['王浩宇未到', { status: '缺勤' }],
+  ['汪浩雨迟到了', { ...of('王浩宇'), status: '迟到' }],
+  ['王浩宇到了', { status: '到' }],
+  ['王浩宇不太舒服', { type: 'peadapt', word: '不太舒服' }],
+  ['张三加分', { type: 'behavior', ...of('张三'), delta: 1, reason: '课堂表现' }],
+  ['王浩宇因为在打闹扣了2分', { ...of('王浩宇'), delta: -2, reason: '打闹' }],
+  ['汪浩雨课堂纪律加两分', { ...of('王浩宇'), reason: '课堂纪律' }],
+  ['浩宇课堂纪律加2分', { ...of('王浩宇'), reason: '课堂纪律' }],
+  ['王浩加2分', { ...of('王浩宇'), reason: '课堂表现' }],
+  ['张梓轩加2分', of('张梓轩')],
+  ['欧阳锦程帮助同学加2分', { ...of('欧阳锦程'), reason: '帮助同学' }],
+  ['李未加2分', of('李未')],
+  ['张三的跳远有明显的进步', { type: 'growth', dir: '进步', project: '跳远' }],
+  ['王浩宇下滑了', { dir: '退步', project: '综合表现' }],
+  ['给五一班减5分', { type: 'classpoints', classId: 'c51', delta: -5, headcount: 8 }],
+  ['来个倒计时', { type: 'timer', href: 'timer.html?mode=countdown' }],
+  ['开始五十米', { mode: 'fitness', href: 'fitness.html?p=run_50m_s' }],
+])('%s is a command', (sentence, cmd) => {
+  expect(parse(sentence, context)).toMatchObject({ ok: true, cmd })
+})
+
+test.each([
+  ['张三丰迟到', 'ambiguous', '张三丰', 2],
+  ['张紫萱迟到', 'ambiguous', '张紫萱', 2],
+  ['赵六见习', 'no_student', '赵六', 0],
+  ['王浩然加2分', 'no_student', '王浩然', 0],
+  ['张三丰加2分', 'no_student', '张三丰', 0],
+  ['欧阳跳远进步了', 'no_student', '欧阳跳远', 0],
+  ['给五年级十一班加2分', 'no_student', '五年级十一班', 0],
+])('%s is parked', (text, reason, rawName, length) => {
+  expect(parse(text, context)).toMatchObject({ reason, pending: { text, rawName, candidates: { length } } })
+})
+
+test.each([
+  '王浩宇没来上课',
+  '王浩宇今天没到',
+  '王浩宇没有进步',
+  '王浩宇没有明显进步',
+  '王浩宇不加分',
+  '张三请十二天假',
+  '张三请100天假',
+  '张三加0分',
+  '张三今天没来。',
+  '开始张三迟到',
+])('%s is not understood', (sentence) => {
+  expect(parse(sentence, context)).toMatchObject({ reason: 'no_match', hint: { length: 5 } })
+})
+
+test('without a matcher only whole names count, and without anything nothing fails', () => {
+  const exact = { ...context, matcher: undefined }
+  expect(parse('王浩宇跳远进步了', exact)).toMatchObject({ cmd: { project: '跳远' } })
+  expect(parse('张三丰加2分', exact)).toMatchObject({ reason: 'no_student' })
+  expect(parse('浩宇迟到', exact)).toMatchObject({ reason: 'no_student' })
+  expect([parse(undefined), parse('五一班加分')]).toMatchObject([
+    { reason: 'empty' },
+    { reason: 'no_student' },
+  ])
+})
+
+test.each<[string, object, string, object]>([
+  ['a namesake class', { classId: 'other' }, '', { reason: 'ambiguous_class' }],
+  ['a namesake class that is chosen', { classId: 'other' }, 'other', { cmd: { memberUids: ['new'] } }],
+  ['a student without class id', { classId: '' }, '', { reason: 'class_identity' }],
+  ['a student without id', { student_uid: '' }, '', { reason: 'class_identity' }],
+])('points for a whole class with %s', (_, change, activeClassId, result) => {
+  const added = { student_uid: 'new', name: '沈嘉禾', className: '五年级1班', classId: 'c51', ...change }
+  expect(parse('五1班加2分', { ...context, students: [...students, added], activeClassId })).toMatchObject(
+    result,
+  )
+})
+
+test('a parked command survives its storage and gets the card of the student picked', () => {
+  const result = parse('张三丰请假两天', context)
+  if (!('pending' in result)) throw new Error('not parked')
+  expect(result.pending.cmd.confirm.lines[0]).toBe('学生：（待指定学生）')
+  const stored = JSON.parse(JSON.stringify(tagScoped([result.pending], 'a')))
+  expect([scopedKey('box', ''), filterScoped(stored, 'b')]).toEqual(['box@local', []])
+  const lines = [
+    '学生：张三丰（五年级1班）',
+    '动作：请假 2 天（2026-09-30 ~ 2026-10-01）',
+    '提交：只登记该学生请假，其他学生不变；返校日期 2026-10-01',
+  ]
+  expect(attachStudent(stored[0].cmd, students[3])).toMatchObject({ cmd: { confirm: { lines } } })
+  expect(attachStudent(stored[0].cmd, undefined)).toEqual({ ok: false, error: '缺少学生' })
+})
+
+test('numerals and class names', () => {
+  const numbers = ['十', '十二', '二十三', '两', '007', '一二', '一百', '1000']
+  expect(numbers.map(cnNumber)).toEqual([10, 12, 23, 2, 7, null, null, null])
+  const classes = ['五一班', '5年级1班', '三年级（2）班', '初一(3)班', '十二班', '五年级十一班', '五(十)班']
+  expect(classes.map(normClass)).toEqual(['51', '51', '32', '73', '12', '511', '510'])
+})

@@ -1,0 +1,173 @@
+import { dayOf, timeOrNow } from '../points/days.ts'
+import type { PointsBatch, PointsRow } from '../points/message.ts'
+import { objectsIn, text } from '../points/values.ts'
+import type { ClassPointsAction, QuickAction, StudentAction } from './command.ts'
+import { freshId } from './fresh-id.ts'
+import {
+  classIdOf,
+  classNameOf,
+  classSize,
+  type QuickContext,
+  type QuickRosterEntry,
+  uidOf,
+} from './roster.ts'
+import { confirmedMembers } from './whole-class.ts'
+
+export type RollCallRow = {
+  student_uid: string
+  name: string
+  class_text: string
+  reason: string
+  /** The last day of a leave of several days. */
+  return_date: string
+}
+
+/** A roll call about one student, who stands in one of its four lists. It says nothing about the others. */
+export type IndividualRollCall = {
+  date: string
+  className: string
+  classId: string
+  mode: 'individual'
+  total: number
+  present: RollCallRow[]
+  absent: RollCallRow[]
+  late: RollCallRow[]
+  leave: RollCallRow[]
+  sid: string
+}
+
+export type QuickWrite =
+  | { channel: 'rollcall'; payload: IndividualRollCall }
+  | { channel: 'points'; payload: PointsBatch }
+  | { channel: 'timer'; href: string }
+
+export interface WriteContext extends QuickContext {
+  /** A fresh one unless given. */
+  sid?: string
+}
+
+interface Execution extends QuickContext {
+  now: Date
+  sid: string
+}
+
+interface Mark {
+  list: 'present' | 'absent' | 'late' | 'leave'
+  reason?: string
+  returnDate?: string
+  date?: string
+}
+
+type Award = Pick<PointsRow, 'rule_id' | 'rule_name' | 'delta'>
+
+/** What to hand to the outbox, or to open, for a confirmed command; nothing without its student or its class. */
+export function buildWrites(
+  cmd: QuickAction | null | undefined,
+  context?: WriteContext | null,
+): QuickWrite[] {
+  if (!cmd) return []
+  if (cmd.type === 'timer') return [{ channel: 'timer', href: cmd.href }]
+  const now = timeOrNow(context?.now)
+  const execution = {
+    ...context,
+    students: objectsIn(context?.students),
+    now,
+    sid: context?.sid || freshId('sid', now),
+  }
+  const write = cmd.type === 'classpoints' ? classWrite(cmd, execution) : studentWrite(cmd, execution)
+  return write ? [write] : []
+}
+
+function classWrite(cmd: ClassPointsAction, execution: Execution): QuickWrite | undefined {
+  const members = confirmedMembers(cmd, execution)
+  const award = {
+    rule_id: 'voice-class-points',
+    rule_name: cmd.delta > 0 ? '班级加分' : '班级减分',
+    delta: cmd.delta,
+  }
+  return members && pointsWrite(cmd, members, award, execution)
+}
+
+function studentWrite(cmd: StudentAction, execution: Execution): QuickWrite | undefined {
+  if (cmd.student?.status !== 'ok') return undefined
+  const { student } = cmd.student
+  const group = { className: classNameOf(student, execution), classId: classIdOf(student) }
+  const give = (award: Award) => pointsWrite(group, [student], award, execution)
+  switch (cmd.type) {
+    case 'behavior':
+      return give({ rule_id: 'voice', rule_name: cmd.reason, delta: cmd.delta })
+    case 'growth':
+      return give({ rule_id: 'voice-growth', rule_name: `${cmd.dir}·${cmd.project}`, delta: 0 })
+    case 'leave':
+      return rollCallWrite(student, leaveMark(cmd, dayOf(execution.now)), execution)
+    case 'attendance':
+      return rollCallWrite(student, attendanceMark(cmd), execution)
+    case 'peadapt':
+      return rollCallWrite(student, { list: 'leave', reason: `${cmd.word}（语音记录·见习/不适）` }, execution)
+    default:
+      return undefined
+  }
+}
+
+/** A leave that stayed parked beyond its last day keeps the day it was said, or it would begin after its end. */
+function leaveMark({ days, date, endDate }: Extract<StudentAction, { type: 'leave' }>, today: string): Mark {
+  return {
+    list: 'leave',
+    reason: `请假${days}天（语音记录）`,
+    returnDate: endDate,
+    date: today > endDate ? date : today,
+  }
+}
+
+function attendanceMark({ status, reason }: Extract<StudentAction, { type: 'attendance' }>): Mark {
+  switch (status) {
+    case '到':
+      return { list: 'present' }
+    case '缺勤':
+      return { list: 'absent', reason: '缺勤（语音记录）' }
+    case '迟到':
+      return { list: 'late' }
+    case '请假':
+      return { list: 'leave', reason: `${reason || '请假'}（语音记录）` }
+  }
+}
+
+function rollCallWrite(student: QuickRosterEntry, mark: Mark, execution: Execution): QuickWrite {
+  const className = classNameOf(student, execution)
+  const payload: IndividualRollCall = {
+    date: mark.date ?? dayOf(execution.now),
+    className,
+    classId: classIdOf(student),
+    mode: 'individual',
+    total: classSize(student, execution),
+    present: [],
+    absent: [],
+    late: [],
+    leave: [],
+    sid: execution.sid,
+  }
+  payload[mark.list].push({
+    student_uid: uidOf(student),
+    name: text(student.name),
+    class_text: className,
+    reason: mark.reason ?? '',
+    return_date: mark.returnDate ?? '',
+  })
+  return { channel: 'rollcall', payload }
+}
+
+function pointsWrite(
+  { className, classId }: Pick<PointsBatch, 'className' | 'classId'>,
+  students: readonly QuickRosterEntry[],
+  award: Award,
+  { now, sid }: Execution,
+): QuickWrite {
+  const at = now.toISOString()
+  const rows = students.map((student) => ({
+    student_uid: text(student.student_uid),
+    name: text(student.name),
+    ...award,
+    at,
+  }))
+  return { channel: 'points', payload: { className, classId: text(classId), date: dayOf(now), sid, rows } }
+}
