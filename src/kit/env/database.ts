@@ -12,14 +12,17 @@ export interface DatabasePlan<Schema> {
   ): void
   /** The connection has ended, for another page's upgrade or by the browser: whoever kept it opens a new one. */
   closed?(): void
+  /** Another page holds on to an older version; the opening goes on waiting. */
+  blocked?(): void
 }
 
 /** A connection to the database, made or upgraded first. It waits for pages that hold on to an older version. */
 export async function openDatabase<Schema = unknown>(
   databases: Databases,
-  { name, version, upgrade, closed }: DatabasePlan<Schema>,
+  { name, version, upgrade, closed, blocked }: DatabasePlan<Schema>,
 ): Promise<IDBPDatabase<Schema>> {
   const request = databases.open(name, version)
+  request.addEventListener('blocked', () => blocked?.())
   request.addEventListener('upgradeneeded', ({ oldVersion }) => {
     if (!request.transaction) return
     const change = wrap(request.transaction) as unknown as Parameters<typeof upgrade>[1]

@@ -39,7 +39,9 @@ export type MeasuredItem = (typeof SYNC_CHANGE_ITEMS)[number]
 /** 1 boys, 2 girls. */
 export type Sex = 1 | 2
 
-export type Scheme = 'single' | 'national' | 'city'
+export const SCHEMES = ['single', 'national', 'city'] as const
+
+export type Scheme = (typeof SCHEMES)[number]
 
 export type GradeWord = '优' | '良' | '及' | '不及'
 

@@ -31,6 +31,27 @@ export interface FitnessRecord {
   _scoreMeta?: unknown
 }
 
+/** The key of a stored record. The store makes texts; bindings also name records by number. */
+export type RecordKey = string | number
+
+/** A record as a file gives it and the store keeps it. */
+export interface FitnessDetailRecord extends FitnessRecord {
+  pk?: RecordKey
+  batch_id?: string
+  archive_id?: string
+  student_uid?: string | null
+  match?: { name?: string | null; class_text?: string } | null
+  /** 0 where the file gave a bare grade code. */
+  class_no?: number | null
+  classId?: string
+  /** Days since 1899-12-30, as spreadsheets count them. */
+  birth_serial?: number | null
+  ethnic?: number | string | null
+  address?: string
+  /** A voided record stays stored and is left out of every ordinary read. */
+  _voidedAt?: string
+}
+
 /** The sex that a code names; the texts "1" and "2" name none. */
 export function sexOf(gender: number | string | null | undefined): Sex | null {
   return gender === 1 || gender === 2 ? gender : null

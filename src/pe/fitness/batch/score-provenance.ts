@@ -26,7 +26,12 @@ export interface ScoreMeta {
   original: { items: Fields<number | string>; totals: Fields<number | string> }
   sources: { items: Fields<ScoreSource>; totals: Fields<ScoreSource> }
   /** Results that a correction removed. */
-  tombstones: Record<string, { operationId: string; revision: number; ruleVersion: string }>
+  tombstones: Record<string, Tombstone>
+}
+
+/** The correction that removed a result. */
+export interface Tombstone extends SourceContext {
+  readonly revision: number
 }
 
 const BRANCHES: readonly {
@@ -48,15 +53,40 @@ const WORDS: ReadonlySet<unknown> = new Set([...Object.values(GRADE_MAP), ...Obj
  */
 export function preflightScoreMeta(records: readonly (FitnessRecord | null | undefined)[]): void {
   for (const record of records) {
-    if (record?._scoreMeta !== undefined) checkScoreMeta(record._scoreMeta)
+    if (record?._scoreMeta !== undefined) validateScoreMeta(record._scoreMeta)
   }
+}
+
+/** Begins the history of a record that has just been read from a file. */
+export function captureExactFileScoreMeta(record: FitnessRecord): void {
+  demand(!('_scoreMeta' in record))
+  record._scoreMeta = createScoreMeta(record, 'exact-file')
+}
+
+/** A record's history, begun now when it has none. A damaged one throws and is never replaced. */
+export function ensureScoreMeta(record: FitnessRecord): ScoreMeta {
+  return record._scoreMeta === undefined ? scoreMetaOf(record) : validateScoreMeta(record._scoreMeta)
+}
+
+/** The source of values that a file brought. */
+export function fileScoreSource(): ScoreSource {
+  return { kind: 'file', operationId: null, ruleVersion: null }
+}
+
+/** The source of values that another device sent. */
+export function syncScoreSource(context: SourceContext): ScoreSource {
+  return operationSource('sync', context)
 }
 
 /** The source of values that are computed here; without a context, by the rules in force. */
 export function derivedScoreSource(context?: SourceContext | null): ScoreSource {
   if (context == null) return { kind: 'derived', operationId: null, ruleVersion: 'legacy-global-unpinned' }
-  const source = { kind: 'derived', ...context } as const
-  demand(Object.keys(context).length === 2 && context.operationId !== null && isSource(source))
+  return operationSource('derived', context)
+}
+
+function operationSource(kind: 'derived' | 'sync', context: SourceContext): ScoreSource {
+  const source = { kind, ...context }
+  demand(isUuid(source.operationId) && Object.keys(context).length === 2 && isSource(source))
   return source
 }
 
@@ -109,7 +139,7 @@ export function createScoreMeta(
       let known: Record<string, ScoreSource> | undefined
       for (const field of fields) {
         const value = values[field]
-        if (value === undefined || !isValue(field, value)) continue
+        if (value === undefined || !isScoreValue(field, value)) continue
         if (!kept || !known) {
           kept = {}
           known = {}
@@ -124,7 +154,8 @@ export function createScoreMeta(
   return { version: 1, baselineStatus, original, sources, tombstones: {} }
 }
 
-function checkScoreMeta(value: unknown): void {
+/** The same history, known to be whole; throws for a damaged one. */
+export function validateScoreMeta(value: unknown): ScoreMeta {
   const meta = members(value, ['version', 'baselineStatus', 'original', 'sources', 'tombstones'])
   demand(meta['version'] === 1)
   demand(meta['baselineStatus'] === 'exact-file' || meta['baselineStatus'] === 'legacy-unknown')
@@ -140,14 +171,26 @@ function checkScoreMeta(value: unknown): void {
     for (const key in values) {
       const kept = someMembers(values[key], fields)
       const known = origins[key] as Readonly<Record<string, unknown>> | undefined
-      for (const field in kept) demand(isValue(field, kept[field]) && known?.[field] !== undefined)
+      for (const field in kept) demand(isScoreValue(field, kept[field]) && known?.[field] !== undefined)
     }
   }
-  for (const stone of Object.values(someMembers(meta['tombstones'], SYNC_CHANGE_ITEMS))) {
-    const { operationId, revision, ruleVersion } = members(stone, ['operationId', 'revision', 'ruleVersion'])
-    demand(isUuid(operationId) && Number.isSafeInteger(revision) && Number(revision) >= 1)
-    demand(typeof ruleVersion === 'string' && PACKAGE_KEY.test(ruleVersion))
-  }
+  for (const stone of Object.values(someMembers(meta['tombstones'], SYNC_CHANGE_ITEMS))) readTombstone(stone)
+  return value as ScoreMeta
+}
+
+/** A copy of a stored tombstone; throws for a damaged one. */
+export function readTombstone(value: unknown): Tombstone {
+  const { operationId, revision, ruleVersion } = members(value, ['operationId', 'revision', 'ruleVersion'])
+  demand(isUuid(operationId) && Number.isSafeInteger(revision) && Number(revision) >= 1)
+  demand(typeof ruleVersion === 'string' && PACKAGE_KEY.test(ruleVersion))
+  return { operationId, revision, ruleVersion } as Tombstone
+}
+
+/** A copy of a stored source; throws for a damaged one. */
+export function readScoreSource(value: unknown): ScoreSource {
+  demand(isSource(value))
+  const { kind, operationId, ruleVersion } = value as ScoreSource
+  return { kind, operationId, ruleVersion }
 }
 
 function isSource(value: unknown): boolean {
@@ -158,11 +201,15 @@ function isSource(value: unknown): boolean {
   return operationId === null ? kind === 'derived' : isUuid(operationId)
 }
 
-function isValue(field: string, value: unknown): value is number | string {
+/** Whether a field can hold this: a word for `grade`, else a number. */
+export function isScoreValue(field: string, value: unknown): value is number | string {
   return field === 'grade' ? WORDS.has(value) : Number.isFinite(value)
 }
 
-const isUuid = (value: unknown) => typeof value === 'string' && UUID4.test(value)
+/** Whether a value is a UUID of version 4, as operations and devices are named. */
+export function isUuid(value: unknown): value is string {
+  return typeof value === 'string' && UUID4.test(value)
+}
 
 /** A plain record with exactly these members. */
 function members(value: unknown, names: readonly string[]): Readonly<Record<string, unknown>> {

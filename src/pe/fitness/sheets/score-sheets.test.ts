@@ -1,3 +1,4 @@
+import { utils } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { FitCore } from '../fitness-core.ts'
 
@@ -13,6 +14,7 @@ function sheet(columns: { grade?: string; header?: string; results: unknown[] }[
 
 test('reads the ladders of a district workbook', () => {
   const workbook = {
+    SheetNames: ['男查分表'],
     Sheets: {
       男查分表: sheet([
         { grade: '小一', results: [] },
@@ -28,7 +30,7 @@ test('reads the ladders of a district workbook', () => {
     },
   }
   expect(() => FitCore.parseLookupTables(workbook)).toThrow('spreadsheet library')
-  FitCore.setXLSX({ utils: { sheet_to_json: (rows) => rows as unknown[][] } })
+  FitCore.setXLSX({ utils: { ...utils, sheet_to_json: (rows) => rows as unknown[][] } })
 
   const ladder = (...results: number[]) => results.map((result, i) => [result, [100, 90, 60][i]])
   expect(FitCore.parseLookupTables(workbook)).toEqual({

@@ -1,0 +1,99 @@
+import type { ItemKey } from '../items.ts'
+import type { Row } from '../sheets/reader.ts'
+import { type HeaderMap, resultKey, schemeOf, subHeadKey, type ValueKey } from './header-map.ts'
+import { aliasOf, baseColumnOf, isSubHeadWord, normHeader } from './header-words.ts'
+
+/** A header that opens a group of columns: an item, or else a total. */
+interface Anchor {
+  col: number
+  header: string
+  item: ItemKey | null
+}
+
+interface SubHead {
+  col: number
+  word: string
+}
+
+const PAIRED = ['成绩', '得分', '等级']
+const TOTAL = /总评|^总分|^总等级$|^总得分$|^得分$|^等级$/
+
+/** How far to the right of its item a "得分" or "等级" in the same row can stand. */
+const PAIR_REACH = 2
+
+/**
+ * The columns of any school's layout. Each group of columns may or may not have sub-heads; with `anyTwo`
+ * students begin two rows below the header.
+ */
+export function buildHeaderMapGeneric(
+  rows: readonly Row[],
+  headerRow: number,
+): { colOf: HeaderMap; anyTwo: boolean } {
+  const header = rows[headerRow] ?? []
+  const below = Array.from(rows[headerRow + 1] ?? [], normHeader)
+  const allSubHeads = below.flatMap((word, col) => (isSubHeadWord(word) ? [{ col, word }] : []))
+  const colOf: HeaderMap = {}
+  const anchors = readHeaderRow(header, colOf)
+
+  let anyTwo = false
+  for (const [i, anchor] of anchors.entries()) {
+    const end = anchors[i + 1]?.col ?? header.length
+    const subHeads = allSubHeads.filter(({ col }) => col >= anchor.col && col < end)
+    const { item, col } = anchor
+    if (!item) anyTwo = mapTotal(colOf, anchor, subHeads) || anyTwo
+    else if (subHeads.length === 0) colOf[resultKey(item)] ??= col
+    else {
+      mapItem(colOf, item, { col, word: below[col] ?? '' }, subHeads)
+      anyTwo = true
+    }
+  }
+  return { colOf, anyTwo }
+}
+
+/** Maps the base columns and those that stand beside their item, and gives the groups that are left. */
+function readHeaderRow(row: Row, colOf: HeaderMap): Anchor[] {
+  const anchors: Anchor[] = []
+  for (const [col, cell] of row.entries()) {
+    const header = normHeader(cell)
+    const item = aliasOf(cell)
+    const base = baseColumnOf(header, colOf)
+    const last = anchors.at(-1)
+    if (item) anchors.push({ col, header, item })
+    else if (base) colOf[base] ??= col
+    else if (PAIRED.includes(header) && last?.item && col - last.col <= PAIR_REACH) {
+      take(colOf, ownKey(colOf, last.item, header), col)
+    } else if (TOTAL.test(header)) anchors.push({ col, header, item: null })
+  }
+  return anchors
+}
+
+function mapItem(colOf: HeaderMap, item: ItemKey, own: SubHead, subHeads: readonly SubHead[]): void {
+  take(colOf, ownKey(colOf, item, own.word || '成绩'), own.col)
+  for (const { col, word } of subHeads) {
+    const key = col === own.col ? null : subHeadKey(colOf, item, word)
+    if (word === '成绩') take(colOf, key, col)
+    else if (key) colOf[key] = col
+  }
+}
+
+/** Whether the total has sub-heads. */
+function mapTotal(colOf: HeaderMap, { col, header }: Anchor, subHeads: readonly SubHead[]): boolean {
+  const scheme = schemeOf(header)
+  const lastOf = (...words: string[]) => subHeads.filter(({ word }) => words.includes(word)).at(-1)
+  const score = lastOf('总分', '得分')
+  const grade = lastOf('等级')
+  if (score) colOf[`total.${scheme}.score`] ??= score.col
+  if (grade) colOf[`total.${scheme}.grade`] ??= grade.col
+  if (score || grade) return true
+  if (/^总分|^总?得分$/.test(header)) colOf[`total.${scheme}.score`] ??= col
+  else if (/^总?等级$/.test(header)) colOf['total.single.grade'] ??= col
+  return false
+}
+
+function ownKey(colOf: HeaderMap, item: ItemKey, word: string): ValueKey | null {
+  return word === '成绩' ? resultKey(item) : subHeadKey(colOf, item, word)
+}
+
+function take(colOf: HeaderMap, key: ValueKey | null, col: number): void {
+  if (key) colOf[key] ??= col
+}

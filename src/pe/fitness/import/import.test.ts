@@ -1,0 +1,127 @@
+import * as XLSX from '@e965/xlsx'
+import { expect, test } from 'vitest'
+import { FitCore } from '../fitness-core.ts'
+
+FitCore.setXLSX(XLSX)
+
+function workbookOf(name: string, rows: unknown[][]) {
+  return { SheetNames: [name], Sheets: { [name]: XLSX.utils.aoa_to_sheet(rows) } }
+}
+
+test.each([
+  ['4', 240_000, 4000],
+  ['4.', 240_000, null],
+  ['１．３', 90_000, 1300],
+  ['10.5', 650_000, 10_500],
+  ['1.60', null, 1600],
+  ['1.234', null, 1234],
+  ['218.5', 218_500, 218_500],
+  [2.3000000000000003, 150_000, 2300],
+  ['3:75', null, 255_000],
+  ['３分３０秒', 210_000, 210_000],
+  ['3′05″12', 185_120, 185_120],
+  ['3分', null, null],
+])('the time %s', (entry, middleDistance, seconds) => {
+  expect([FitCore.parseTimeToMs(entry, FitCore.DASH_MIN), FitCore.parseTimeToMs(entry)]).toEqual([
+    middleDistance,
+    seconds,
+  ])
+})
+
+test.each([
+  ['初一(3)班', null, '7年级3班'],
+  ['一小五3班', null, '5年级3班'],
+  ['十二(3)班', null, '12年级3班'],
+  ['十年级4班', null, '10年级4班'],
+  [3, 5, '5年级3班'],
+  [16, null, '6年级'],
+  [510, null, '5年级10班'],
+  [102, 10, '10年级2班'],
+  ['3班', 5, '3班'],
+])('the class %s on a sheet of grade %s', (entry, grade, text) => {
+  expect(FitCore.normalizeClass(entry, grade)?.text).toBe(text)
+})
+
+test('grades are read from words, sheet names and most of the classes', () => {
+  expect(['初中一年级', '高中一年级', '11年级', '小五', '大三', 13].map(FitCore.gradeFromText)).toEqual([
+    7,
+    10,
+    11,
+    5,
+    14,
+    null,
+  ])
+  const infer = (name: string, ...classes: number[]) =>
+    FitCore.inferGrade(
+      name,
+      classes.map((code) => [code]),
+      { cls: 0 },
+    )
+  expect(infer('高中二年级成绩', 31, 31, 31)).toEqual({ grade: 11, source: 'sheet' })
+  expect(infer('成绩', 31, 32, 33, 41, 42)).toEqual({ grade: 3, source: 'class' })
+  expect(infer('成绩', 31, 32, 41, 42, 51).grade).toBeNull()
+})
+
+test('groups with and without sub-heads share a sheet', () => {
+  const rows = [
+    ['姓名', '一分钟跳绳(个)', '得分', '体重指数BMI', null, '总评（国家）', null],
+    [null, null, null, 'BMI', '等级', '总分', '等级'],
+  ]
+  expect(FitCore.buildHeaderMapGeneric(rows, 0)).toEqual({
+    anyTwo: true,
+    colOf: {
+      name: 0,
+      'rope_skip_1min.raw': 1,
+      'rope_skip_1min.score': 2,
+      'bmi.value': 3,
+      'bmi.grade': 4,
+      'total.national.score': 5,
+      'total.national.grade': 6,
+    },
+  })
+})
+
+test('a district sheet reports what it cannot read, and follows a confirmed grade', () => {
+  const workbook = workbookOf('小五', [
+    ['序号', '班级', '姓名', '50米跑', '引体向上(男)', null],
+    [null, null, null, '成绩', '成绩', '得分'],
+    [1, 3, '王浩', 8.8, 5, 60],
+    [2, null, '李欣', 9],
+  ])
+  const { records, errors, warnings } = FitCore.parseGradeSheet(workbook, '小五', { confirmedGrade: 6 })
+  expect(records).toMatchObject([{ grade: 6, class_text: '6年级3班', _classSource: 'user-confirmed' }])
+  expect(records[0]?.items).toEqual({ run_50m_s: { raw: 8.8 } })
+  expect(errors).toEqual([{ row: 4, msg: '班级为空' }])
+  expect(warnings).toEqual([{ row: 1, msg: expect.stringContaining('第5列「引体向上(男)」') }])
+})
+
+test('the text for the AI names nobody, not even a single student', () => {
+  const workbook = workbookOf('表', [
+    ['成绩册'],
+    ['姓名', '学籍号', '等级'],
+    ['阿依古丽·买买提', 'G20161234', '优秀'],
+  ])
+  expect(FitCore.aiSheetText(workbook)).toBe(
+    '【工作表】表\n成绩册 |  | \n姓名 | 学籍号 | 等级\n学生2 | ID | 优秀',
+  )
+})
+
+test('a timed run is scored anew, and is never given to a namesake', () => {
+  const runner = (class_text: string) => ({
+    match: { name: '张敏' },
+    class_text,
+    gender: 2,
+    grade: 5,
+    items: { run_50m_s: { raw: 11, score: 62, grade: '及' } },
+    total: { national: { score: 70 } },
+  })
+  const records = [runner('5年级3班'), runner('5年级4班')]
+  const rows = FitCore.parseLightningTickCSV('姓名,成绩,班级\r\n张敏,8.1,五(4)班\r\n张敏,9,\r\n李明,犯规,53')
+  expect(FitCore.applyLightningTick(records, rows)).toMatchObject({ matched: 1, unmatched: ['张敏'] })
+  expect(records[0]).toEqual(runner('5年级3班'))
+  FitCore.autoScoreBatch(records)
+  expect([records[1]?.items.run_50m_s, records[1]?.total]).toEqual([
+    { raw: 8.1, score: 100, grade: '优' },
+    { national: {} },
+  ])
+})

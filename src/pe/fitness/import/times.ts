@@ -1,0 +1,44 @@
+import { smartNumToMs } from '../clock-text.ts'
+import { type ItemKey, MS_LOOKUP_ITEMS } from '../items.ts'
+import { num, numNormalize } from '../sheets/cell-text.ts'
+
+/** For middle-distance times, where "4" is four minutes and "1.3" is 1 min 30 s. */
+export const DASH_MIN = Object.freeze({ dashMin: true })
+
+const MINUTES_SECONDS = /^(\d+)['′:分：](\d+(?:\.\d+)?)["″秒]?$/
+const STOPWATCH = /^(\d+)['′](\d+)["″](\d+)$/
+
+/** A time entry as whole milliseconds, or null. A bare number is seconds unless `DASH_MIN` is passed. */
+export function parseTimeToMs(entry: unknown, options?: { dashMin?: boolean } | null): number | null {
+  const dashMin = Boolean(options?.dashMin)
+  if (typeof entry === 'number') return dashMin ? smartNumToMs(entry) : toMs(entry)
+  const text = numNormalize(String(entry ?? '').trim())
+
+  const clock = MINUTES_SECONDS.exec(text)
+  if (clock) {
+    const seconds = Number(clock[2])
+    return dashMin && seconds >= 60 ? null : toMs(Number(clock[1]) * 60 + seconds)
+  }
+  const stopped = STOPWATCH.exec(text)
+  if (stopped) return toMs(Number(stopped[1]) * 60 + Number(`${stopped[2]}.${stopped[3]}`))
+
+  if (dashMin) return dashMinuteMs(text)
+  return /^\d+(\.\d+)?$/.test(text) ? toMs(Number(text)) : null
+}
+
+/** A cell as a result in its item's storage unit, or null. */
+export function readResult(item: ItemKey, cell: unknown): number | null {
+  return MS_LOOKUP_ITEMS.has(item) ? parseTimeToMs(cell, DASH_MIN) : num(cell)
+}
+
+function dashMinuteMs(text: string): number | null {
+  const [, before, after] = /^(\d+)(?:\.(\d*))?$/.exec(text) ?? []
+  if (before === undefined) return null
+  if (after === undefined) return smartNumToMs(Number(before))
+  // Nobody runs for an hour: such a number is seconds.
+  if (Number(before) >= 60) return toMs(Number(text))
+  const seconds = Number(after.padEnd(2, '0'))
+  return after.length > 2 || seconds > 59 ? null : toMs(Number(before) * 60 + seconds)
+}
+
+const toMs = (seconds: number) => (Number.isFinite(seconds) ? Math.round(seconds * 1000) : null)
