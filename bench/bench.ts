@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, devices, type Page } from 'playwright-core'
 import { findBrowser } from '../build/browser.ts'
+import type { Cloud } from '../stand-ins/cloud/index.ts'
 import { startComputer } from '../stand-ins/computer/index.ts'
 import { pairedPlace } from './paired-phone.ts'
 import { schoolYear } from './school-year.ts'
@@ -21,9 +22,13 @@ export type Load = 'nothing' | 'school year' | 'paired school year'
 
 /** The built site on a teacher's computer, and phones to open it on. */
 export interface Bench {
+  /** The folder that it was built into. */
+  readonly site: string
   /** Every page of the site, such as `pe/m/index.html`. */
   readonly pages: readonly string[]
   readonly emptyPage: string
+  /** The one that the site was built for. It closes with the bench. */
+  readonly cloud: Cloud
   /** Where the school's network has the page, or where it is as secure as inside the phone app. */
   address(page: string, how?: 'secure'): string
   /** A phone with its own storage. Unless told what it holds, the options of the run decide. */
@@ -37,7 +42,12 @@ export interface Phone {
   tab(): Promise<Page>
 }
 
-export async function openBench(site: string, pages: string[], usualLoad: Load): Promise<Bench> {
+export async function openBench(
+  site: string,
+  cloud: Cloud,
+  pages: string[],
+  usualLoad: Load,
+): Promise<Bench> {
   await writeFile(join(site, EMPTY_PAGE), emptyPage)
   const computer = await startComputer({ site, host: HOST })
   const browser = await chromium.launch({
@@ -51,8 +61,10 @@ export async function openBench(site: string, pages: string[], usualLoad: Load):
   }
 
   return {
+    site,
     pages,
     emptyPage: EMPTY_PAGE,
+    cloud,
     address,
     async phone(holds = usualLoad) {
       const context = await browser.newContext({ ...devices['Galaxy S8'], locale: 'zh-CN' })
@@ -77,6 +89,7 @@ export async function openBench(site: string, pages: string[], usualLoad: Load):
     async close() {
       await browser.close()
       await computer.close()
+      await cloud.close()
     },
   }
 }

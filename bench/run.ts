@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { buildSite } from '../build/site.ts'
+import { startCloud } from '../stand-ins/cloud/index.ts'
 import { type Bench, openBench } from './bench.ts'
 import { exceeds, type Figure, type Measure, ratio } from './measure.ts'
 import { table } from './report.ts'
@@ -66,9 +67,11 @@ async function main(): Promise<void> {
 }
 
 async function open(site: string): Promise<Bench> {
-  await buildSite({ outDir: site, only: process.env['PAGES']?.split(',') })
+  // Built with its real address: leading requests aside would slow every page and empty the browser's cache.
+  const cloud = await startCloud()
+  await buildSite({ outDir: site, cloudApi: cloud.origin, only: process.env['PAGES']?.split(',') })
   const pages = (await readdir(site, { recursive: true })).filter((file) => /^pe\/.*\.html$/.test(file))
-  return openBench(site, pages.sort(), options.year ? 'school year' : 'nothing')
+  return openBench(site, cloud, pages.sort(), options.year ? 'school year' : 'nothing')
 }
 
 /** Other work on the machine only ever adds time, so a figure over its limit gets a second chance. */

@@ -14,6 +14,10 @@ test.each([
   ['pe/m/pages/rollcall/main.tsx', '../class/state.ts'],
   ['pe/m/pages/rollcall/main.tsx', '../../../../training/main.tsx'],
   ['training/main.tsx', '../pe/m/hub/records.ts'],
+  ['training/pages/field/today/page.tsx', '../../scores/batch.ts'],
+  ['training/widgets/team/sheet.tsx', '../../pages/teams/list.tsx'],
+  ['training/shell/app.tsx', '../pages/loaders.ts'],
+  ['training/shell/app.tsx', '../desk/workspace.tsx'],
   ['pe/m/pages/class/main.tsx', '../../../../../stand-ins/start.ts'],
 ])('%s must not import %s', (file, target) => {
   expect(layerFaults(files({ [file]: `import type { x } from '${target}'` }))).toHaveLength(1)
@@ -25,6 +29,9 @@ test('lets every layer lean on itself and on what lies below', () => {
   const tidy = files({
     'pe/m/pages/rollcall/parts/row.tsx': `import '../state.ts'; import '../../../recording/life.ts'; import 'preact'`,
     'pe/m/recording/life.ts': `import '../shell/errors.ts'; import '../hub/records.ts'; import '../../../kit/ui/a.tsx'`,
+    'training/main.tsx': `import './pages/loaders.ts'`,
+    'training/pages/loaders.ts': `import('./field/today/page.tsx'); import('../desk/workspace.tsx')`,
+    'training/pages/field/today/page.tsx': `import '../sessions.ts'; import '../../../page-kit/scope.ts'`,
     'pe/m/hub/records.ts': `import '../../points/rules.ts'`,
     'pe/points/rules.ts': `import '../team/rules.ts'; import '../../kit/text.ts'`,
   })

@@ -36,10 +36,23 @@ export function layerFaults(files: ReadonlyMap<string, string>): string[] {
     return targets.flatMap((target) => {
       if (!allowed.includes(layerOf(target))) return [`${file} must not import ${target}`]
       if (own !== 'training') return []
+      if (!mayReachInTraining(file, target)) return [`${file} must not import ${target}`]
       const hub = reach(target, imports).find((far) => /^pe\/m\/(hub|shell)\//.test(far))
       return hub ? [`${file} must not import ${target}, which leans on ${hub}`] : []
     })
   })
+}
+
+const LOADERS = 'training/pages/loaders.ts'
+
+/**
+ * Each area of the training application's pages, and its desk, is fetched when it is opened. A plain import from
+ * outside would bring it along with something else, so only the loaders know them, and only the entry those.
+ */
+function mayReachInTraining(file: string, target: string): boolean {
+  if (target === LOADERS) return file === 'training/main.tsx'
+  const [area] = /^training\/(pages\/[^/]+|desk)\//.exec(target) ?? []
+  return area === undefined || file.startsWith(area) || file === LOADERS
 }
 
 function layerOf(file: string): string {

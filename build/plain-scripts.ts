@@ -25,10 +25,12 @@ const rows: Row[] = [
   ['pe/entrance-rule.js', 'pe/entrance/entrance-rule.ts', 'PE_ENTRANCE_RULE'],
   ['pe/points-core.js', 'pe/points/pe-points.ts', 'PE_POINTS'],
   ['pe/m/quick-cmd-core.js', 'pe/quick-command/quick-cmd.ts', 'QUICK_CMD'],
+  ['pe/m/team-cloud.js', 'pe/team-cloud/pe-team-cloud.ts', 'PE_TEAM_CLOUD'],
   ['pe/pe-tour.js', 'pe/tour/pe-tour.ts', 'PE_TOUR'],
   ['pe/pe-tour-content.js', 'pe/tour/pe-tour-content.ts', 'PE_TOUR_CONTENT'],
   ['pe/m/local-transfer.js', 'pe/m/hub/transfer/local-transfer.ts', 'PE_M_LOCAL_TRANSFER'],
   ['pe/m/shell/error-banner.js', 'pe/m/shell/errors/early-banner.ts', 'stopErrorBanner'],
+  ['pe/m/shell/final-error-panel.js', 'pe/m/pages/final/error-panel.ts', 'showFinalPageError'],
   ['pe/m/shell/error-card.js', 'pe/m/shell/errors/early-card.ts', 'showPageError'],
 ]
 

@@ -4,7 +4,12 @@ import type { PlainScript } from './plain-scripts.ts'
 import { browserTargets } from './targets.ts'
 
 /** Builds a script that puts its one object on the page, or hands it to the module loader where there is one. */
-export async function buildScript(root: string, script: PlainScript, outDir: string): Promise<void> {
+export async function buildScript(
+  root: string,
+  script: PlainScript,
+  outDir: string,
+  cloudApi?: string,
+): Promise<void> {
   const { address, module, name } = script
   await build({
     stdin: { contents: `export { ${name} } from './${module}'`, resolveDir: root },
@@ -14,6 +19,7 @@ export async function buildScript(root: string, script: PlainScript, outDir: str
     charset: 'utf8',
     logLevel: 'silent',
     target: browserTargets,
+    define: { 'import.meta.env': JSON.stringify({ VITE_CLOUD_API: cloudApi }) },
     format: 'iife',
     globalName: 'script',
     banner: { js: '(() => {' },

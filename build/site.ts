@@ -17,6 +17,8 @@ export interface SiteOptions {
   workshop?: boolean
   /** Only these pages, by file name or path without `.html`; `scripts` stands for the cores' plain scripts. */
   only?: readonly string[] | undefined
+  /** The cloud's origin, in place of `VITE_CLOUD_API`. */
+  cloudApi?: string
 }
 
 /**
@@ -24,20 +26,30 @@ export interface SiteOptions {
  * The folder is not emptied, so that pages already open from it keep their files.
  */
 export async function buildSite(options: SiteOptions): Promise<void> {
-  const { only } = options
+  const { only, cloudApi = process.env['VITE_CLOUD_API'] } = options
+  const define: Replacements['define'] = cloudApi
+    ? { 'import.meta.env.VITE_CLOUD_API': JSON.stringify(cloudApi) }
+    : {}
   const outDir = resolve(options.outDir)
   const alias = await pageFonts()
   const isWanted = (page: string) => !only || only.some((name) => `/${page}`.endsWith(`/${name}.html`))
   const buildPages = async (root: string) =>
-    Promise.all((await pagesOf(root)).filter(isWanted).map((page) => buildPage(root, page, outDir, alias)))
+    Promise.all(
+      (await pagesOf(root)).filter(isWanted).map((page) => buildPage(root, page, outDir, { alias, define })),
+    )
   const scripts = plainScripts.filter(
     ({ address }) => !only || only.includes('scripts') || precedesPages(address),
   )
   await Promise.all([
     buildPages(source),
     options.workshop && buildPages(workshop),
-    ...scripts.map((script) => buildScript(source, script, outDir)),
+    ...scripts.map((script) => buildScript(source, script, outDir, cloudApi)),
   ])
+}
+
+interface Replacements {
+  alias: Alias[]
+  define: Record<string, string>
 }
 
 const precedesPages = (address: string) => address.startsWith('pe/m/shell/')
@@ -52,7 +64,7 @@ async function pagesOf(root: string): Promise<string[]> {
  * inside its folder: the teacher's computer serves `pe/m/` once more as `/m/`, and the training application
  * stands alone.
  */
-async function buildPage(root: string, page: string, outDir: string, alias: Alias[]) {
+async function buildPage(root: string, page: string, outDir: string, { alias, define }: Replacements) {
   const folder = dirname(page)
   await build({
     configFile: false,
@@ -61,6 +73,7 @@ async function buildPage(root: string, page: string, outDir: string, alias: Alia
     publicDir: false,
     logLevel: 'warn',
     resolve: { alias },
+    define,
     plugins: [freshImports()],
     build: {
       outDir: join(outDir, folder),

@@ -9,6 +9,19 @@ const isAt = (page: Page, file: string) => page.waitForURL((url) => url.pathname
 const panel = (page: Page, name: string) => page.locator(`[data-panel="${name}"]`)
 const tab = (page: Page, name: string) => page.locator('.m-tabs').getByRole('button', { name })
 
+/** The app says nothing to the page until the result is called. */
+async function holdAnswers(page: Page): Promise<() => void> {
+  let answer: () => void = () => undefined
+  const late = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/phone-app/call', async (route) => {
+    await late
+    await route.fallback()
+  })
+  return answer
+}
+
 test('the first day begins where the teacher wanted to, and every other one on the home page', async () => {
   const phone = await openPhone({ as: 'app', state: 'signedOut' })
   const { page, app } = phone
@@ -27,8 +40,10 @@ test('the first day begins where the teacher wanted to, and every other one on t
   await phone.open('index.html')
   await page.getByText('手机里还没有班级').or(page.getByText('尚未选择班级')).first().waitFor()
 
+  const answerAgain = await holdAnswers(page)
   app.push({ event: 'homeSessionInvalidated' })
   await page.getByText('正在核验账号').waitFor()
+  answerAgain()
   await page.getByText('今天先做').waitFor()
   expect(await page.locator('.m-tabs').count()).toBe(1)
 
@@ -42,15 +57,8 @@ test('an answer that comes late still opens the page', async () => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page } = phone
   await page.evaluate(() => localStorage.setItem('pe-m-onboarded', '1'))
-  let answer: () => void = () => undefined
-  const late = new Promise<void>((resolve) => {
-    answer = resolve
-  })
   await page.clock.install()
-  await page.route('**/phone-app/call', async (route) => {
-    await late
-    await route.fallback()
-  })
+  const answer = await holdAnswers(page)
   await phone.open('index.html')
   await page.getByText('正在核验账号').waitFor()
   await page.clock.runFor(12_000)

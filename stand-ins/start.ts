@@ -1,6 +1,9 @@
+import { rm } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import encodeQR from 'qr'
+import { buildSite } from '../build/site.ts'
+import { startCloud } from './cloud/index.ts'
 import { startComputer } from './computer/index.ts'
 import { ownNetwork } from './phone-app/http-client.ts'
 import { startPhoneApp } from './phone-app/index.ts'
@@ -14,12 +17,21 @@ const port = Number(values.port)
 /** Where a phone in the same network finds this machine, if it can. */
 const reachable = ownNetwork().addresses.find(isPrivate)
 
-const computer = await startComputer({
-  site,
-  port,
-  host: reachable ?? 'localhost',
-  dataDir: fileURLToPath(new URL('./data/computer', import.meta.url)),
+const host = reachable ?? 'localhost'
+const dataDir = (name: string) => fileURLToPath(new URL(`./data/${name}`, import.meta.url))
+
+const cloud = await startCloud({
+  port: port + 2,
+  host,
+  dataDir: dataDir('cloud'),
+  adminKey: process.env['PE_ADMIN_KEY'],
 }).catch(explainTakenPort)
+const computer = await startComputer({ site, port, host, dataDir: dataDir('computer') }).catch(
+  explainTakenPort,
+)
+
+await rm(site, { recursive: true, force: true })
+await buildSite({ outDir: site, cloudApi: cloud.origin })
 
 const invitation = reachable
   ? `${terminalCode(computer.pairingAddress)}\nThe phone's pages, for a phone in the same network or a browser here:`
@@ -28,11 +40,15 @@ console.log(`
 ${invitation}
   ${computer.pairingAddress}
 The teacher's computer, where records arrive:
-  ${computer.deskAddress}`)
+  ${computer.deskAddress}
+Its fitness records, with workbooks to try:
+  ${computer.fitnessDeskAddress}
+The cloud, with trial accounts, SMS codes and link codes:
+  ${cloud.controlAddress}`)
 
 if (values.app) {
   // Always the same port: a browser keeps the app's storage under it.
-  const app = await startPhoneApp({ site, port: port + 1 }).catch(explainTakenPort)
+  const app = await startPhoneApp({ site, cloud, port: port + 1 }).catch(explainTakenPort)
   console.log(`The same pages inside the phone app, to be paired by pasting the first address:
   ${app.open('/pe/m/index.html')}
 What the phone app does:

@@ -22,7 +22,18 @@ const search = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 const visits: Record<string, Visit> = {
   'pe/m/index.html': { tap: '.m-tabs [data-tab="workbench"]' },
   'pe/m/class.html': { search },
+  'pe/m/final.html': { search, tap: '#final-keypad [data-key="8"]' },
+  'pe/m/quick.html': { search, tap: '#qc-presets button:last-child' },
+  'pe/m/points.html': { search, tap: '.m-stu' },
+  'pe/m/entrance.html': {
+    search: `?${new URLSearchParams({ c: '九年级1班', cid: 'c901' })}`,
+    tap: '#g [aria-pressed="false"]',
+  },
+  'pe/m/fitness.html': { search, tap: '#single-mode' },
+  'pe/m/queue.html': { search },
   'pe/m/rollcall.html': { search, tap: '.m-stu' },
+  'pe/m/roster.html': { search, tap: '.roster-index button' },
+  'pe/m/student.html': { search: `${search}&uid=stu-50301` },
 }
 
 interface Opening {

@@ -1,5 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, inject, onTestFinished } from 'vitest'
+import { CLOUD_API } from '../../src/kit/cloud-api.ts'
+import { type Cloud, startCloud } from '../../stand-ins/cloud/index.ts'
 import { type Computer, startComputer } from '../../stand-ins/computer/index.ts'
 import { leavePage, returnToPage } from '../../stand-ins/phone-app/away.ts'
 import {
@@ -40,6 +42,8 @@ export interface PhoneOptions {
   /** Whom the app has signed in. */
   state?: AppState
   platform?: PhoneAppOptions['platform']
+  /** Lets a phone's browser reach the cloud, as the app always does. The browser then keeps no cache. */
+  cloud?: boolean
 }
 
 /** A phone beside a teacher's computer, both new. They are gone when the test ends. */
@@ -47,6 +51,7 @@ export interface Phone {
   /** The first tab. */
   readonly page: Page
   readonly computer: Computer
+  readonly cloud: Cloud
   /** The app around the pages; a phone that has only a browser throws. */
   readonly app: PhoneApp
   /** Opens a phone page by its file name, any other by its path. */
@@ -67,7 +72,9 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
   const host = as === 'app' ? '192.168.1.50' : insecure ? 'teacher-mac.local' : '127.0.0.1'
   const computer = await startComputer({ site: SITE, host })
   onTestFinished(() => computer.close())
-  const app = as === 'app' ? await startApp(options, host) : undefined
+  const cloud = await startCloud({ knownAs: CLOUD_API })
+  onTestFinished(() => cloud.close())
+  const app = as === 'app' ? await startApp(options, host, cloud) : undefined
 
   const context = await (await sharedBrowser()).newContext({
     viewport: sizes[size],
@@ -79,6 +86,8 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
   })
   onTestFinished(() => context.close())
   if (app) await serveFromApp(context, app)
+  if (app || options.cloud) await leadToCloud(context, cloud)
+  onTestFinished(() => context.unrouteAll({ behavior: 'ignoreErrors' }))
   // Comes last because it has to look first: what the end of the test breaks off is no error of a page.
   const expectedErrors = failOnErrors(context)
 
@@ -105,6 +114,7 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
   return {
     page,
     computer,
+    cloud,
     get app() {
       if (!app) throw new Error('this phone has only a browser')
       return app
@@ -126,10 +136,10 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
   }
 }
 
-async function startApp(options: PhoneOptions, computerHost: string): Promise<PhoneApp> {
+async function startApp(options: PhoneOptions, computerHost: string, cloud: Cloud): Promise<PhoneApp> {
   const { state = 'teacher', platform = 'android' } = options
   const network = { addresses: ['192.168.1.23'], hosts: { [computerHost]: '127.0.0.1' } }
-  const app = await startPhoneApp({ site: SITE, state, platform, network })
+  const app = await startPhoneApp({ site: SITE, cloud, state, platform, network })
   onTestFinished(() => app.close())
   return app
 }
@@ -141,11 +151,22 @@ async function serveFromApp(context: BrowserContext, app: PhoneApp): Promise<voi
     const response = await route.fetch({ url: app.open(pathname + search), timeout: 0 })
     await route.fulfill({ response })
   })
-  onTestFinished(() => context.unrouteAll({ behavior: 'ignoreErrors' }))
+}
+
+/** The site was built with the cloud's public address; each phone has a cloud of its own behind it. */
+async function leadToCloud(context: BrowserContext, cloud: Cloud): Promise<void> {
+  await context.route(`${CLOUD_API}/**`, async (route) => {
+    const { pathname, search } = new URL(route.request().url())
+    const response = await route
+      .fetch({ url: cloud.origin + pathname + search, timeout: 0 })
+      .catch(() => undefined)
+    await (response ? route.fulfill({ response }) : route.abort('connectionreset'))
+  })
 }
 
 function failOnErrors(context: BrowserContext): RegExp[] {
-  const expected: RegExp[] = []
+  // That is how the cloud says that a coach has saved no preset yet.
+  const expected = [/status of 404.*\/api\/sync\/work\//]
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(String(event.error().stack)))
   context.on('console', (message) => {

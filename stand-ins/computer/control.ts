@@ -32,8 +32,13 @@ export interface Control {
    * request an impostor takes over the old place.
    */
   move(options?: { port?: number; address?: string; impostor?: boolean }): Promise<void>
-  /** A new student joins the fifth grade. */
-  changeRoster(): void
+  /** A new student joins a class: the fifth grade, unless its id is given. */
+  changeRoster(classId?: string): void
+  /** While the batch of the phones' entrance results is sealed, it takes neither records nor withdrawals. */
+  sealEntrance(sealed: boolean): void
+  chooseEntranceStandard(region: string, cohort: number): void
+  /** The teacher's own table for the chosen region and cohort; each one is a little stricter than the last. */
+  publishEntranceStandard(): void
   /** One more of today's lessons is cancelled. */
   changeTimetable(): void
   /** All open test tasks get a new revision with other rules. */
@@ -85,10 +90,16 @@ export function createControl(world: ControlWorld): Control {
     },
     changeDeviceKey: device.renewKey,
     move: world.move,
-    changeRoster() {
-      const place = school.students.filter((student) => student.classId === fifthGrade.id).length + 1
-      school.students.push(studentRow(fifthGrade, place, '沈嘉禾', '女'))
+    changeRoster(classId) {
+      const group = school.classes.find(({ id }) => id === classId) ?? fifthGrade
+      const place = school.students.filter((student) => student.classId === group.id).length + 1
+      school.students.push(studentRow(group, place, '沈嘉禾', '女'))
     },
+    sealEntrance: (sealed) => workspace().books.entrance.seal(sealed),
+    chooseEntranceStandard(region, cohort) {
+      school.entrance.settings = { province: `${region.slice(0, 2)}0000`, region, cohort }
+    },
+    publishEntranceStandard: () => workspace().books.entrance.publishStandard(),
     changeTimetable() {
       const date = localDate(now())
       const cancelled = new Set(school.scheduleOverrides.map((change) => change.lesson_id))

@@ -95,15 +95,16 @@ export function createHubApi(world: HubWorld): (call: HubCall) => unknown {
       return { ok: true, owner: workspace.owner, mirrorAt: now().toISOString(), ...pageOf(rows, call.query) }
     },
     'GET sync-box': syncBox,
-    'POST inbox'({ body }, { inbox }) {
+    'POST inbox'({ body }, { inbox, books }) {
       const read = v.safeParse(inboxBody, body)
       if (!read.success) {
         const where = v.getDotPath(read.issues[0])
         throw new Refusal(400, 'INBOX_INVALID', `登记格式不对：${where}`)
       }
       inbox.take(read.output.items)
+      const conflicts = read.output.items.flatMap(books.questionsOn)
       world.recordsArrived()
-      return { ok: true }
+      return conflicts.length > 0 ? { ok: true, result: { conflicts } } : { ok: true }
     },
     'GET receipts': ({ query }, { inbox }) => ({ ok: true, receipts: inbox.receipts(askedQids(query)) }),
     'POST local-transfer-part': (call, workspace) => stage('records', call, workspace),

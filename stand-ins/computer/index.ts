@@ -16,6 +16,7 @@ import {
 import { createTrouble } from '../common/trouble.ts'
 import { defaultOwner } from '../owners.ts'
 import { siteFiles } from '../site-files.ts'
+import type { EntranceStore } from './books/entrance-book.ts'
 import type { PointsLedgers } from './books/points-book.ts'
 import type { Leave } from './books/student-book.ts'
 import { type Control, createControl, type Settings } from './control.ts'
@@ -54,6 +55,8 @@ export interface Computer {
   /** Opens the phone's pages with their pairing code, as the computer's QR code does. */
   readonly pairingAddress: string
   readonly deskAddress: string
+  /** Always on this machine's own address: only there does a page without encryption have named locks. */
+  readonly fitnessDeskAddress: string
   /** Rosters, timetable, tests: plain data that may be changed at any time. */
   readonly school: School
   readonly control: Control
@@ -63,6 +66,7 @@ export interface Computer {
   /** The signed-in teacher's points, with those booked before any phone came. */
   points(): PointsLedgers
   leaves(): Leave[]
+  entrance(): EntranceStore
   /** Those who took over an address that the computer left. */
   readonly impostors: readonly Impostor[]
   close(): Promise<void>
@@ -187,12 +191,16 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     get deskAddress() {
       return `${origin()}/desk/`
     },
+    get fitnessDeskAddress() {
+      return `http://127.0.0.1:${server.place.port}/desk/fitness/`
+    },
     school,
     control,
     received: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).inbox.records(),
     transfers: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).staging.transfers(),
     points: () => requireSignedIn().books.points.ledgers(),
     leaves: () => requireSignedIn().books.students.leaves(),
+    entrance: () => requireSignedIn().books.entrance.store(),
     impostors,
     async close() {
       closed = true

@@ -1,15 +1,24 @@
 import { expect, test } from 'vitest'
+import { testCloud } from '../cloud/testing.ts'
+import { trialAccess } from '../owners.ts'
 import { createAccount } from './account.ts'
 import { createAccountBridge } from './account-bridge.ts'
+import { createCloudClient } from './cloud/client.ts'
 
-function openBridge() {
+async function openBridge() {
+  const cloud = await testCloud()
   const account = createAccount('teacher')
-  const answer = createAccountBridge({ account, addresses: () => [], armVolumeKeys() {} })
-  return { account, ask: (method: string, params?: object) => answer({ id: 7, method, params }) }
+  const answer = createAccountBridge({
+    account,
+    cloud: createCloudClient(cloud, account),
+    addresses: () => [],
+    armVolumeKeys() {},
+  })
+  return { cloud, account, ask: (method: string, params?: object) => answer({ id: 7, method, params }) }
 }
 
-test('keeps a pairing record for one teacher and refuses a commit against an outdated read', () => {
-  const { account, ask } = openBridge()
+test('keeps a pairing record for one teacher and refuses a commit against an outdated read', async () => {
+  const { account, ask } = await openBridge()
   const tokenDigest = 'a'.repeat(64)
   const computerIdentity = {
     version: 1,
@@ -34,38 +43,68 @@ test('keeps a pairing record for one teacher and refuses a commit against an out
     selectedTokenDigest: tokenDigest,
   }
 
-  expect(ask('hubStorageBindingRead', { tokenDigest })).toMatchObject({ ok: true, binding: null })
-  expect(ask('hubStorageBindingCommit', commit)).toMatchObject(selected)
-  expect(ask('hubStorageBindingRead', { tokenDigest })).toMatchObject(selected)
-  expect(ask('hubStorageBindingRead', { computerIdentity })).toMatchObject({
+  expect(await ask('hubStorageBindingRead', { tokenDigest })).toMatchObject({ ok: true, binding: null })
+  expect(await ask('hubStorageBindingCommit', commit)).toMatchObject(selected)
+  expect(await ask('hubStorageBindingRead', { tokenDigest })).toMatchObject(selected)
+  expect(await ask('hubStorageBindingRead', { computerIdentity })).toMatchObject({
     binding: { revision: 1 },
     selectedTokenDigest: null,
   })
-  expect(ask('hubStorageBindingCommit', commit)).toMatchObject({
+  expect(await ask('hubStorageBindingCommit', commit)).toMatchObject({
     ok: false,
     errorCode: 'HUB_STORAGE_CHANGED',
   })
 
   account.set('otherSchool')
-  expect(ask('hubStorageBindingRead', { tokenDigest })).toMatchObject({ binding: null, accountRevision: 3 })
+  expect(await ask('hubStorageBindingRead', { tokenDigest })).toMatchObject({
+    binding: null,
+    accountRevision: 3,
+  })
 })
 
-test('signs in with a link code and with phone number, password and school', () => {
-  const { account, ask } = openBridge()
-  expect(ask('logout')).toMatchObject({
-    snapshot: { phase: 'signedOut', account: null, revokePending: true },
-  })
-  expect(ask('h5Ticket')).toEqual({ id: 7, ok: false, errorCode: 'SIGNED_OUT' })
-  expect(ask('startLink')).toMatchObject({ snapshot: { phase: 'linking', code: expect.any(String) } })
-  for (const phase of ['linking', 'exchanging', 'persisting', 'signedIn']) {
-    expect(ask('pollLink')).toMatchObject({ snapshot: { phase } })
+test('signs in with a link code once the cloud has it confirmed', async () => {
+  const { cloud, account, ask } = await openBridge()
+  await ask('logout')
+  expect(await ask('h5Ticket')).toEqual({ id: 7, ok: false, errorCode: 'SIGNED_OUT' })
+  await ask('startLink')
+  expect(await ask('pollLink')).toMatchObject({ snapshot: { phase: 'linking' } })
+  cloud.control.confirmLink(account.snapshot().code ?? '')
+  for (const phase of ['exchanging', 'persisting', 'signedIn']) {
+    expect(await ask('pollLink')).toMatchObject({ snapshot: { phase } })
   }
+  expect(await ask('h5Ticket')).toMatchObject({ ok: true, ticket: expect.any(String) })
+})
 
-  const form = { role: 'teacher', phone: '13800000001' }
+test('signs in with phone number, password and school, and keeps ticket and token from the page', async () => {
+  const { account, ask } = await openBridge()
+  const form = { role: 'teacher', phone: trialAccess.teacherPhone }
   const signIn = (password: string) => ask('password', { ...form, action: 'login', password })
-  expect(signIn('wrong')).toMatchObject({ snapshot: { auth: { outcome: 'failed', code: 'LOGIN_INVALID' } } })
-  expect(signIn('lanyue-2026')).toMatchObject({ snapshot: { auth: { schools: [{}, { schoolId: 's2' }] } } })
-  const choice = { role: 'teacher', action: 'session', actionName: 'select', schoolId: 's2' }
-  expect(ask('password', choice)).toMatchObject({ snapshot: { account: { workspaceId: 's2' } } })
-  expect(account.state()).toBe('otherSchool')
+  expect(await signIn('wrong')).toMatchObject({
+    snapshot: { auth: { outcome: 'failed', code: 'LOGIN_INVALID' } },
+  })
+  const offer = await signIn(trialAccess.password)
+  expect(offer).toMatchObject({ snapshot: { auth: { schools: [{}, { schoolId: 's2' }] } } })
+  account.persistence = 'temporary'
+  const entered = await ask('password', {
+    role: 'teacher',
+    action: 'session',
+    actionName: 'select',
+    schoolId: 's2',
+  })
+  expect(entered).toMatchObject({ snapshot: { account: { workspaceId: 's2' }, persistence: 'temporary' } })
+  expect(JSON.stringify([offer, entered])).not.toMatch(/ticket|token/i)
+})
+
+test('owes the cloud a sign-out until it has taken it, and learns from it that a session has ended', async () => {
+  const { cloud, account, ask } = await openBridge()
+  await ask('h5Ticket')
+  cloud.control.failNext(503)
+  expect(await ask('logout')).toMatchObject({ snapshot: { phase: 'signedOut', revokePending: true } })
+  await expect.poll(() => ask('status')).toMatchObject({ snapshot: { revokePending: false } })
+
+  account.set('teacher')
+  await ask('h5Ticket')
+  cloud.control.expireSessions()
+  expect(await ask('h5Ticket')).toMatchObject({ errorCode: 'SESSION_EXPIRED' })
+  expect(await ask('status')).toMatchObject({ snapshot: { phase: 'expired', account: null } })
 })

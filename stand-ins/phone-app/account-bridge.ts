@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import * as v from 'valibot'
 import { type Account, scopeOf } from './account.ts'
-import { createCloudAccounts, passwordRequest } from './cloud-accounts.ts'
+import type { CloudClient } from './cloud/client.ts'
+import { createLinkSignIn } from './cloud/link.ts'
+import { createPasswordActions, passwordRequest } from './cloud/password.ts'
 import { Refusal } from './refusal.ts'
 import { createStorageWitnesses, witnessCommit, witnessRead } from './storage-witnesses.ts'
 
@@ -18,7 +20,8 @@ const trainingKeyWish = v.strictObject({
   create: v.picklist(['yes', 'no']),
 })
 
-const TICKET_MS = 120_000
+type Result = object | undefined
+type Method = (params: unknown) => Result | Promise<Result>
 
 /**
  * Answers what pages post to `peAccount`. The result is the reply, or nothing for requests that get none;
@@ -26,21 +29,24 @@ const TICKET_MS = 120_000
  */
 export function createAccountBridge(parts: {
   account: Account
+  cloud: CloudClient
   addresses: () => string[]
   armVolumeKeys: (armed: boolean) => void
-}): (posted: unknown) => object | undefined {
-  const { account } = parts
-  const password = createCloudAccounts(account)
+}): (posted: unknown) => Promise<Result> {
+  const { account, cloud } = parts
+  const password = createPasswordActions(cloud, account)
+  const link = createLinkSignIn(cloud, account)
   const witnesses = createStorageWitnesses()
   const trainingKeys = new Map<string, string>()
 
-  const plainSnapshot = (): object => ({ snapshot: account.snapshot() })
-  const countedSnapshot = (): object => ({
-    snapshot: { ...account.snapshot(), revision: account.revision() },
+  const snapshotWith = (more: object): object => ({
+    snapshot: { ...account.snapshot(), revokePending: cloud.revokePending(), ...more },
   })
+  const plainSnapshot = (): object => snapshotWith({})
+  const countedSnapshot = (): object => snapshotWith({ revision: account.revision() })
   const ownerScope = (): string => scopeOf(account.requireIdentity())
 
-  const methods: Record<string, (params: unknown) => object | undefined> = {
+  const methods: Record<string, Method> = {
     status: without(countedSnapshot),
     navigationStatus: without(countedSnapshot),
     trainingSession: without(countedSnapshot),
@@ -54,33 +60,23 @@ export function createAccountBridge(parts: {
       return { snapshot: { phase, account: teacher, revision: account.revision() } }
     }),
 
-    startLink: without(() => {
-      account.requireCloud()
-      account.startLink()
-      return plainSnapshot()
-    }),
-
-    pollLink: without(() => {
-      account.pollLink()
-      return plainSnapshot()
-    }),
+    startLink: without(() => link.start().then(plainSnapshot)),
+    pollLink: without(() => link.poll().then(plainSnapshot)),
 
     logout: without(() => {
+      // Begun first: a phone that is offline must not find the cloud because nobody is signed in any more.
+      const revoking = cloud.revoke(account.token())
       account.signOut()
-      return { snapshot: { ...account.snapshot(), revokePending: true } }
+      return revoking.then(plainSnapshot)
     }),
 
-    password: taking(passwordRequest, (params) => {
-      const auth = password(params)
-      return { snapshot: { ...account.snapshot(), auth } }
-    }),
+    password: taking(passwordRequest, async (params) => snapshotWith({ auth: await password(params) })),
 
-    // The account stands in the ticket's text, so that a cloud next door can tell whose it is.
     h5Ticket: without(() => {
-      const { accountId, workspaceId } = account.requireIdentity()
-      account.requireCloud()
-      const ticket = [accountId, workspaceId, randomBytes(16).toString('hex')].join('.')
-      return { ticket, expiresAt: Date.now() + TICKET_MS }
+      account.requireIdentity()
+      return cloud.postSigned<object>('/app-account/h5-ticket', {}).catch((error: Refusal) => {
+        throw error.code === 'AUTH_REQUIRED' ? new Refusal('SESSION_EXPIRED') : error
+      })
     }),
 
     trainingKey: taking(trainingKeyWish, ({ accountId, schoolId, revision, create }) => {
@@ -118,12 +114,12 @@ export function createAccountBridge(parts: {
     getLocalNetworkAddresses: without(() => ({ addresses: parts.addresses() })),
   }
 
-  return (posted) => {
+  return async (posted) => {
     const { id, method, params } = v.parse(request, posted)
     const run = methods[method]
     if (!run) throw new Error(`peAccount has no method ${method}`)
     try {
-      const result = run(params)
+      const result = await run(params)
       return result && { id, ok: true, ...result }
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -134,11 +130,11 @@ export function createAccountBridge(parts: {
 
 function taking<S extends v.GenericSchema>(
   schema: S,
-  run: (params: v.InferOutput<S>) => object | undefined,
-): (params: unknown) => object | undefined {
+  run: (params: v.InferOutput<S>) => ReturnType<Method>,
+): Method {
   return (params) => run(v.parse(schema, params))
 }
 
-function without(run: () => object): (params: unknown) => object | undefined {
+function without(run: () => ReturnType<Method>): Method {
   return taking(v.undefined(), run)
 }

@@ -1,6 +1,9 @@
-import { randomInt } from 'node:crypto'
-import type { AccountIdentity, OwnerIds } from '../../src/pe/m/hub/records.ts'
-import { defaultOwner, otherSchool, otherTeacher } from '../owners.ts'
+import type { AccountErrorCode } from '../../src/kit/account/codes.ts'
+import type { AccountPhase } from '../../src/kit/account/phases.ts'
+import type { AccountIdentity, HostAccountSnapshot } from '../../src/kit/account/snapshot.ts'
+import { DAY_MS } from '../../src/kit/cloud-days.ts'
+import type { OpenedSession } from '../cloud/accounts/sessions.ts'
+import { defaultOwner, otherSchool, otherTeacher, parentOwner } from '../owners.ts'
 import { Refusal } from './refusal.ts'
 
 /** What the phone app can be in when a page asks it for the account. */
@@ -16,12 +19,21 @@ export const appStates = [
 ] as const
 export type AppState = (typeof appStates)[number]
 
-type Phase = 'booting' | 'signedOut' | 'linking' | 'exchanging' | 'persisting' | 'signedIn' | 'offline'
+/** In the phone's secure storage, or only for the present. */
+export const persistences = ['secure', 'temporary'] as const
+export type Persistence = (typeof persistences)[number]
+
+interface LinkCode {
+  code: string
+  expiresAt: number
+}
 
 /** The account as the app keeps it: who is signed in, and how far a sign-in has come. */
 export interface Account {
   state(): AppState
   set(state: AppState): void
+  phase(): AccountPhase
+  persistence: Persistence
   /** The signed-in account, also while the cloud cannot be reached. */
   identity(): AccountIdentity | null
   /** The signed-in account; refuses when there is none. */
@@ -30,36 +42,38 @@ export interface Account {
   revision(): number
   /** Refuses while the cloud cannot be reached. */
   requireCloud(): void
-  signIn(owner: OwnerIds, role: AccountIdentity['role']): void
-  signOut(): void
-  startLink(): void
-  /** Every ask brings a link one step further, until the account is signed in. */
-  pollLink(): void
-  snapshot(): Record<string, unknown>
+  /** That of the app's own session with the cloud, once it has one. */
+  token(): string | undefined
+  keepToken(token: string): string
+  signIn(session: OpenedSession): void
+  signOut(reason?: AccountErrorCode): void
+  expire(): void
+  showLink(link: LinkCode): void
+  advanceLink(phase: 'linking' | 'exchanging' | 'persisting'): void
+  /** Shows a failure that changes nothing else. */
+  report(failure: AccountErrorCode): void
+  snapshot(): Omit<HostAccountSnapshot, 'revokePending'>
 }
-
-const DAY_MS = 86_400_000
-const LINK_CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 export function createAccount(first: AppState): Account {
   const expiresAt = Date.now() + 30 * DAY_MS
   let state: AppState = 'signedOut'
-  let phase: Phase = 'signedOut'
+  let phase: AccountPhase = 'signedOut'
   let identity: AccountIdentity | null = null
+  let token: string | undefined
+  let errorCode: AccountErrorCode | null = null
   let revision = 1
-  let link: { code: string; expiresAt: number; ahead: Phase[] } = { code: '', expiresAt: 0, ahead: [] }
+  let link: LinkCode | undefined
 
-  function become(next: AppState, nextPhase: Phase, who: AccountIdentity | null): void {
-    if (scopeOf(who) !== scopeOf(identity)) revision += 1
+  function become(next: AppState, nextPhase: AccountPhase, who: AccountIdentity | null): void {
+    if (scopeOf(who) !== scopeOf(identity)) {
+      revision += 1
+      token = undefined
+    }
     state = next
     phase = nextPhase
     identity = who
-    link.ahead = []
-  }
-
-  function signIn(owner: OwnerIds, role: AccountIdentity['role']): void {
-    const { accountId, workspaceId } = owner
-    become(stateFor(owner, role), 'signedIn', { accountId, workspaceId, role, expiresAt })
+    errorCode = null
   }
 
   // While the app starts it cannot say who is signed in, but the sign-in lasts.
@@ -68,41 +82,56 @@ export function createAccount(first: AppState): Account {
   const account: Account = {
     state: () => state,
     set(next) {
-      if (next === 'booting') become(next, 'booting', identity)
-      else if (next === 'signedOut' || next === 'locked') become(next, 'signedOut', null)
-      else signIn(owners[next], next === 'parent' ? 'parent' : 'teacher')
-      if (next === 'offline') become(next, 'offline', identity)
+      if (next === 'booting') return become(next, 'booting', identity)
+      if (next === 'signedOut' || next === 'locked') return become(next, 'signedOut', null)
+      const { accountId, workspaceId } = owners[next]
+      const role = next === 'parent' ? 'parent' : 'teacher'
+      become(next, next === 'offline' ? 'offline' : 'signedIn', { accountId, workspaceId, role, expiresAt })
     },
+    phase: () => phase,
+    persistence: 'secure',
     identity: known,
     requireIdentity() {
       const who = known()
-      if (!who) throw new Refusal('SIGNED_OUT')
+      if (!who) throw new Refusal(phase === 'expired' ? 'SESSION_EXPIRED' : 'SIGNED_OUT')
       return who
     },
     revision: () => revision,
     requireCloud() {
       if (phase === 'offline' || phase === 'booting') throw new Refusal('NETWORK_UNAVAILABLE')
     },
-    signIn,
-    signOut: () => become('signedOut', 'signedOut', null),
-    startLink() {
-      if (identity) throw new Refusal('LINK_NOT_AVAILABLE')
-      const letters = Array.from({ length: 6 }, () => LINK_CODE_LETTERS[randomInt(LINK_CODE_LETTERS.length)])
-      const ahead: Phase[] = ['linking', 'exchanging', 'persisting', 'signedIn']
-      link = { code: letters.join(''), expiresAt: Date.now() + 600_000, ahead }
-      phase = 'linking'
+    token: () => token,
+    keepToken(kept) {
+      token = kept
+      return kept
     },
-    pollLink() {
-      phase = link.ahead.shift() ?? phase
-      if (phase === 'signedIn' && !identity) signIn(defaultOwner, 'teacher')
+    signIn({ accountId, schoolId, role, expiresAt, sessionToken }) {
+      const who = { accountId, workspaceId: schoolId, role, expiresAt }
+      become(stateFor(who), 'signedIn', who)
+      token = sessionToken
+    },
+    signOut(reason) {
+      become('signedOut', 'signedOut', null)
+      errorCode = reason ?? null
+    },
+    expire() {
+      become('signedOut', 'expired', null)
+      errorCode = 'SESSION_EXPIRED'
+    },
+    showLink(shown) {
+      link = shown
+      account.advanceLink('linking')
+    },
+    advanceLink: (next) => become(state, next, null),
+    report(failure) {
+      errorCode = failure
     },
     snapshot: () => ({
       phase,
       account: known(),
-      persistence: known() ? 'secure' : 'none',
-      revokePending: false,
-      errorCode: null,
-      ...(phase === 'linking' && { code: link.code, expiresAt: link.expiresAt }),
+      persistence: known() ? account.persistence : 'none',
+      errorCode,
+      ...(phase === 'linking' && link),
     }),
   }
   account.set(first)
@@ -114,11 +143,16 @@ export function scopeOf(identity: AccountIdentity | null): string {
   return identity ? JSON.stringify([identity.accountId, identity.workspaceId]) : ''
 }
 
-const parent = { accountId: 'p1', workspaceId: defaultOwner.workspaceId }
-const owners = { teacher: defaultOwner, offline: defaultOwner, otherTeacher, otherSchool, parent }
+const owners = {
+  teacher: defaultOwner,
+  offline: defaultOwner,
+  otherTeacher,
+  otherSchool,
+  parent: parentOwner,
+}
 
-function stateFor(owner: OwnerIds, role: AccountIdentity['role']): AppState {
+function stateFor({ accountId, workspaceId, role }: AccountIdentity): AppState {
   if (role === 'parent') return 'parent'
-  if (owner.accountId !== defaultOwner.accountId) return 'otherTeacher'
-  return owner.workspaceId === defaultOwner.workspaceId ? 'teacher' : 'otherSchool'
+  if (accountId !== defaultOwner.accountId) return 'otherTeacher'
+  return workspaceId === defaultOwner.workspaceId ? 'teacher' : 'otherSchool'
 }

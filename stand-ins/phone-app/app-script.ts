@@ -64,6 +64,10 @@ const peShell: AppShell = {
       addListener,
       getInfo: () => call('App.getInfo'),
     },
+    AppFiles: {
+      save: (file: unknown) => call('AppFiles.save', file),
+      share: (file: unknown) => call('AppFiles.share', file),
+    },
     LocalNotifications: {
       addListener,
       requestPermission: () => call('LocalNotifications.requestPermission'),

@@ -24,7 +24,7 @@ export const httpCall = v.object({
   connectTimeout: v.optional(v.number(), 60_000),
   readTimeout: v.optional(v.number(), 60_000),
 })
-type HttpCall = v.InferOutput<typeof httpCall>
+export type HttpCall = v.InferOutput<typeof httpCall>
 
 const MAX_REPLY_BYTES = 16 * 1024 * 1024
 
@@ -40,10 +40,13 @@ export function ownNetwork(): PhoneNetwork {
  * Sends one request the way the app does for its pages: no web rules in between, only to the local network,
  * and never along a redirect. Fails with a `Refusal` where the app has a code for it.
  */
-export async function sendRequest(call: HttpCall, network: PhoneNetwork): Promise<object> {
+export async function sendRequest(
+  call: HttpCall,
+  network?: PhoneNetwork,
+): Promise<{ status: number; data: unknown }> {
   const url = new URL(call.url)
   if (!isLocal(url)) throw new Refusal('HUB_REQUEST_INVALID', `${url.host} is not in the local network`)
-  const host = network.hosts ? network.hosts[url.hostname] : url.hostname
+  const host = network?.hosts ? network.hosts[url.hostname] : url.hostname
   if (host === undefined) {
     await new Promise((resolve) => setTimeout(resolve, call.connectTimeout))
     throw new Error('connect timeout')

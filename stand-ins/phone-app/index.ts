@@ -5,14 +5,17 @@ import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import * as v from 'valibot'
 import { browserTargets } from '../../build/targets.ts'
+import type { Cloud } from '../cloud/index.ts'
+import { controlStyle } from '../common/control-style.ts'
 import { siteFiles } from '../site-files.ts'
-import { type AppState, appStates, createAccount } from './account.ts'
+import { type AppState, appStates, createAccount, type Persistence, persistences } from './account.ts'
 import { createAccountBridge } from './account-bridge.ts'
 import type { AccountEvent, AppEvent } from './app-events.ts'
-import { trialAccess } from './cloud-accounts.ts'
+import { createCloudClient } from './cloud/client.ts'
 import { createDeviceApproval } from './device-approval.ts'
 import { createEventFeed } from './event-feed.ts'
-import { httpCall, ownNetwork, type PhoneNetwork, sendRequest } from './http-client.ts'
+import { createFiles, type Files } from './files.ts'
+import { type HttpCall, httpCall, ownNetwork, type PhoneNetwork, sendRequest } from './http-client.ts'
 import { createNotifications, type Notifications } from './notifications.ts'
 import { Refusal } from './refusal.ts'
 
@@ -21,6 +24,7 @@ export type { AccountEvent, AppState, PhoneNetwork }
 export interface PhoneAppOptions {
   /** Folder of the built site. */
   site: string
+  cloud: Cloud
   /** Any free port unless given. */
   port?: number
   platform?: 'android' | 'ios' | 'harmony'
@@ -36,11 +40,14 @@ export interface PhoneApp {
   readonly state: AppState
   /** Changes the account behind the pages' back, as when the teacher signs in anew elsewhere in the app. */
   set(state: AppState): void
+  /** How it keeps an account, from now on. */
+  keepAccount(how: Persistence): void
   /** Tells all open pages something over the account bridge. */
   push(event: AccountEvent): void
   /** The teacher switches to another app, comes back, presses Android's back key, taps a notification. */
   happen(event: Exclude<AppEvent, { kind: 'account' }>): void
   readonly notifications: Notifications
+  readonly files: Files
   /** May be changed at any time: a computer moves, the phone joins another network. */
   network: PhoneNetwork
   close(): Promise<void>
@@ -50,22 +57,26 @@ const callRequest = v.strictObject({ name: v.string(), argument: v.optional(v.un
 const deviceCall = v.strictObject({ method: v.string(), params: v.unknown() })
 const control = v.union([
   v.strictObject({ state: v.picklist(appStates) }),
+  v.strictObject({ keep: v.picklist(persistences) }),
   v.strictObject({ happen: v.picklist(['leave', 'return', 'back']) }),
+  v.strictObject({ cancelFile: v.literal(true) }),
   v.strictObject({ volumeKey: v.picklist(['down', 'up']) }),
 ])
 
 export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp> {
-  const { site, port = 0, platform = 'android' } = options
+  const { site, cloud, port = 0, platform = 'android' } = options
   const file = siteFiles(site)
   bundling ??= bundleAppScript()
   const script = await bundling
   const account = createAccount(options.state ?? 'teacher')
   const notifications = createNotifications()
+  const files = createFiles()
   const events = createEventFeed()
   let volumeKeysArmed = false
 
   const accountBridge = createAccountBridge({
     account,
+    cloud: createCloudClient(cloud, account),
     addresses: () => app.network.addresses,
     armVolumeKeys(armed) {
       volumeKeysArmed = armed
@@ -79,8 +90,10 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
       const { method, params } = v.parse(deviceCall, argument)
       return deviceApproval(method, params)
     },
-    'PeHttp.request': (argument) => sendRequest(v.parse(httpCall, argument), app.network),
+    'PeHttp.request': (argument) => sendForPage(v.parse(httpCall, argument)),
     'PeLocalNetwork.getAddresses': () => ({ addresses: app.network.addresses }),
+    'AppFiles.save': files.save,
+    'AppFiles.share': files.share,
     'App.getInfo': () => ({ version: '1.0.0', build: 1 }),
   }
   for (const [name, call] of Object.entries(notifications.calls)) calls[`LocalNotifications.${name}`] = call
@@ -101,12 +114,16 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
       return account.state()
     },
     set: account.set,
+    keepAccount(how) {
+      account.persistence = how
+    },
     push: (message) => events.push({ kind: 'account', message }),
     happen(event) {
       if (event.kind === 'leave') volumeKeysArmed = false
       events.push(event)
     },
     notifications,
+    files,
     network: options.network ?? ownNetwork(),
     async close() {
       events.close()
@@ -115,6 +132,14 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     },
   }
   return app
+
+  /** The cloud is the one host outside the local network that a page may call through the app. */
+  function sendForPage(call: HttpCall): Promise<object> {
+    const { origin, pathname, search } = new URL(call.url)
+    if (origin !== cloud.knownAs) return sendRequest(call, app.network)
+    if (account.state() === 'offline') throw new Error('network unreachable')
+    return sendRequest({ ...call, url: cloud.origin + pathname + search })
+  }
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url ?? '/', app.origin)
@@ -129,6 +154,10 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
       return send(JSON_TYPE, JSON.stringify(await events.after(Number(searchParams.get('seen')))))
     }
     if (route === 'GET /app-control/') return send('text/html; charset=utf-8', await readFile(controlPage))
+    if (route === 'GET /app-control/control.css')
+      return controlStyle().then(({ type, body }) => send(type, body))
+    if (route === 'GET /app-control/cloud')
+      return void response.writeHead(302, { Location: cloud.controlAddress }).end()
     if (route === 'GET /app-control/now') return send(JSON_TYPE, JSON.stringify(now()))
     if (route === 'POST /app-control/now') {
       steer(v.parse(control, await readJson(request)))
@@ -163,12 +192,16 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
 
   function now(): object {
     const reminders = notifications.pending()
-    return { state: account.state(), snapshot: account.snapshot(), volumeKeysArmed, reminders, trialAccess }
+    const kept = account.persistence
+    const taken = files.taken.map(({ way, fileName, bytes }) => ({ way, fileName, size: bytes.length }))
+    return { state: account.state(), snapshot: account.snapshot(), kept, volumeKeysArmed, reminders, taken }
   }
 
   function steer(wish: v.InferOutput<typeof control>): void {
     if ('state' in wish) app.set(wish.state)
+    else if ('keep' in wish) app.keepAccount(wish.keep)
     else if ('happen' in wish) app.happen({ kind: wish.happen })
+    else if ('cancelFile' in wish) files.cancelNext()
     else if (volumeKeysArmed) app.push({ event: 'volumeKey', key: wish.volumeKey })
   }
 }

@@ -12,7 +12,11 @@ export async function askForTicket(env: ChannelEnv): Promise<TicketResult> {
   if (typeof reply === 'string') return { failure: 'failed' }
   const { ok, ticket, expiresAt, errorCode } = reply
   const alive = typeof expiresAt === 'number' && expiresAt > env.clock.now()
-  if (ok === true && alive && typeof ticket === 'string' && TICKET.test(ticket)) return { ticket }
+  if (ok === true && alive && isTicket(ticket)) return { ticket }
   if (errorCode === 'SIGNED_OUT' || errorCode === 'ACCOUNT_REJECTED') return { failure: 'signed out' }
   return { failure: errorCode === 'SESSION_EXPIRED' || errorCode === 'SESSION_REVOKED' ? 'ended' : 'failed' }
+}
+
+export function isTicket(value: unknown): value is string {
+  return typeof value === 'string' && TICKET.test(value)
 }

@@ -7,6 +7,8 @@ export interface SearchBoxProps {
   /** What is searched; also stands in the empty field, unless there is a hint. */
   label: string
   hint?: string | undefined
+  /** Of the field. */
+  id?: string | undefined
   value: string
   /** The text so far. Not called while Chinese input is still being composed. */
   onSearch: (text: string) => void
@@ -15,7 +17,7 @@ export interface SearchBoxProps {
 }
 
 /** A field that searches while one types. */
-export function SearchBox({ label, hint = label, value, onSearch, children }: SearchBoxProps) {
+export function SearchBox({ label, hint = label, id, value, onSearch, children }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const composing = useRef(false)
   // The field keeps its own text: writing into it in the middle of a word would break the word off.
@@ -31,6 +33,7 @@ export function SearchBox({ label, hint = label, value, onSearch, children }: Se
       <Icon name="search" />
       <input
         class="m-input"
+        id={id}
         ref={field}
         placeholder={hint}
         aria-label={label}

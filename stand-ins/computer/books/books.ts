@@ -5,9 +5,11 @@ import type { FinalBatch, FitnessBatch } from '../school/exams.ts'
 import type { School } from '../school/school.ts'
 import { businessIdOf } from './business-id.ts'
 import { createClassTestBook } from './class-test-book.ts'
+import { createEntranceBook } from './entrance-book.ts'
 import { createFinalJudge } from './final-judge.ts'
 import { type Message, readMessage } from './messages.ts'
 import { openPointsBook } from './points-book.ts'
+import { createRosterBook } from './roster-book.ts'
 import { createScoreBook } from './score-book.ts'
 import { createStudentBook } from './student-book.ts'
 
@@ -21,14 +23,17 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
     ...adoptedExams(),
   ]
   const finals = createFinalJudge(school, exams)
-  const scores = createScoreBook(finals)
+  const entrance = createEntranceBook(school)
+  const scores = createScoreBook(entrance.rows, finals)
   const classTests = createClassTestBook()
   const students = createStudentBook()
+  const roster = createRosterBook(school)
   const points = openPointsBook(school, pointsFile)
   const notes = createNotes()
 
   const objectionTo = async (message: Message): Promise<string | undefined> => {
     if (message.type === 'points') return points.objection(message.data)
+    if (message.type === 'entrance') return entrance.objection(message.data)
     const stranger = studentsIn(message.data).find(
       (uid) => !school.students.some((student) => student.student_uid === uid),
     )
@@ -40,6 +45,7 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
 
   return {
     scores,
+    entrance,
     students,
     points,
     notes,
@@ -56,11 +62,17 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
       if (message instanceof Error) throw new Refusal(409, 'RECORD_UNREADABLE', message.message)
       return message ? businessIdOf(message) : `${item.type}:${item.qid}`
     },
+    /** What the computer would like to know about the students of a record that has just come. */
+    questionsOn(item: InboxItem) {
+      const message = readMessage(item)
+      return !(message instanceof Error) && message?.type === 'roster' ? roster.conflictsIn(message.data) : []
+    },
     /** Enters a record whatever the objection. */
     async enter(item: InboxItem) {
       const message = readMessage(item)
       if (!message || message instanceof Error) return
-      for (const book of [scores, classTests, students, points, notes]) await book.enter(message)
+      for (const book of [roster, scores, entrance, classTests, students, points, notes])
+        await book.enter(message)
     },
   }
 }
@@ -89,7 +101,8 @@ function createNotes() {
     enter({ qid, type, data }: Message) {
       switch (type) {
         case 'fitness':
-          if (data.batch) {
+          // Once it lists a batch, phones send no school year with it.
+          if (data.batch && !fitnessBatches.has(data.batch_id)) {
             fitnessBatches.set(data.batch_id, { batch_id: data.batch_id, ...data.batch, locked: false })
           }
           break

@@ -22,6 +22,8 @@ const forms = {
         name: text,
         class_text: text,
         classId: text,
+        gender: v.optional(v.unknown()),
+        grade: v.optional(v.unknown()),
         items: v.record(v.string(), v.object({ raw: v.number() })),
       }),
     ),
@@ -53,7 +55,8 @@ const forms = {
       ),
     }),
   }),
-  entrance: v.object({
+  // The book keeps all of it, as the analysis reads it.
+  entrance: v.looseObject({
     record_id: name,
     student_uid: text,
     name: text,
@@ -80,6 +83,12 @@ const forms = {
     absent: attendanceMarks,
     late: attendanceMarks,
     leave: attendanceMarks,
+    marks: list(v.object({ key: name, status: text })),
+  }),
+  roster: v.object({
+    className: name,
+    decisions: v.object({ merge: list(name), keep: list(name) }),
+    students: v.array(v.object({ name, number: text, gender: text })),
   }),
   leave_close: v.object({
     date,

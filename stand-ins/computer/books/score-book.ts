@@ -1,3 +1,5 @@
+import { FitCore } from '../../../src/pe/fitness/fitness-core.ts'
+import type { ItemKey } from '../../../src/pe/fitness/items.ts'
 import type { FinalJudge } from './final-judge.ts'
 import type { Message } from './messages.ts'
 
@@ -30,11 +32,11 @@ const fitnessItems: Record<string, string> = {
   '50×8往返跑': 'shuttle_run_50x8_ms',
 }
 
-/** Fitness and term-end results, the latest of each student and project; entrance results one by one. */
-export function createScoreBook(finals: FinalJudge) {
+/** Fitness and term-end results, the latest of each student and project, beside those of the entrance book. */
+export function createScoreBook(entranceRows: () => ScoreRow[], finals: FinalJudge) {
   const rows = new Map<string, ScoreRow>()
 
-  const put = (key: string, row: Omit<ScoreRow, 'score'>) => rows.set(key, { ...row, score: '' })
+  const put = (key: string, row: Omit<ScoreRow, 'score'>, score = '') => rows.set(key, { ...row, score })
 
   const remove = (
     from: Pick<ScoreRow, 'domain' | 'batchId'> & { project?: string | undefined },
@@ -55,10 +57,10 @@ export function createScoreBook(finals: FinalJudge) {
   const enterFitness = (data: DataOf<'fitness'>) => {
     const batchId = data.batch_id
     remove({ domain: 'fitness', batchId, project: fitnessItems[data.project] }, data.void_marks)
-    for (const { student_uid, name, class_text, classId, items } of data.records) {
+    for (const { student_uid, name, class_text, classId, gender, grade, items } of data.records) {
       for (const [project, { raw }] of Object.entries(items)) {
-        put(`fitness ${batchId} ${student_uid} ${project}`, {
-          domain: 'fitness',
+        const row = {
+          domain: 'fitness' as const,
           batchId,
           classId: classId || data.classId,
           className: class_text,
@@ -67,7 +69,8 @@ export function createScoreBook(finals: FinalJudge) {
           name,
           raw,
           unit: /_(ms|s|cm|ml)$/.exec(project)?.[1] ?? 'count',
-        })
+        }
+        put(`fitness ${batchId} ${student_uid} ${project}`, row, fitnessScore(gender, grade, project, raw))
       }
     }
   }
@@ -92,23 +95,14 @@ export function createScoreBook(finals: FinalJudge) {
     }
   }
 
-  const enterEntrance = ({ record_id, project_id, batch, deleted, ...row }: DataOf<'entrance'>) => {
-    const key = `entrance ${record_id}`
-    if (deleted) rows.delete(key)
-    else {
-      put(key, { ...row, domain: 'entrance', batchId: batch || '手机登记', project: project_id, unit: '' })
-    }
-  }
-
   return {
     enter({ type, data }: Message) {
       if (type === 'fitness') enterFitness(data)
       if (type === 'final') enterFinal(data)
-      if (type === 'entrance') enterEntrance(data)
     },
     /** The rows of a class; an empty batch or project takes them all. */
     find(wanted: { domain: string; classId: string; batchId: string; project: string }): ScoreRow[] {
-      return [...rows.values()]
+      return [...rows.values(), ...entranceRows()]
         .filter(
           (row) =>
             row.domain === wanted.domain &&
@@ -119,4 +113,10 @@ export function createScoreBook(finals: FinalJudge) {
         .map((row) => (row.domain === 'final' ? { ...row, score: finals.scoreOf(row) } : row))
     },
   }
+}
+
+/** By the national tables; empty where they have none for the student. */
+function fitnessScore(sex: unknown, grade: unknown, item: string, raw: number): string {
+  const tables = sex === 1 || sex === 2 ? FitCore.getLookup()[sex] : {}
+  return String(FitCore.scoreByTable(tables[Number(grade)]?.[item as ItemKey], raw)?.score ?? '')
 }

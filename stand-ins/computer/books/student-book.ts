@@ -55,5 +55,7 @@ function kindsIn(call: RollCall): Map<string, keyof Attendance> {
   for (const kind of ['late', 'leave', 'absent'] as const) {
     for (const { student_uid } of call[kind]) kinds.set(student_uid, kind)
   }
+  // The line-up lists nobody as late: that stands in its marks alone.
+  for (const { key, status } of call.marks) if (status === '迟') kinds.set(key, 'late')
   return kinds
 }

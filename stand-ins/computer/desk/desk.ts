@@ -7,6 +7,7 @@ import type { Trouble } from '../../common/trouble.ts'
 import type { PointsLedgers } from '../books/points-book.ts'
 import type { Control, Settings } from '../control.ts'
 import type { ReceivedRecord } from '../inbox.ts'
+import { sampleWorkbooks } from '../school/fitness/samples.ts'
 import type { Transfer } from '../staging.ts'
 
 /** What the desk page shows. */
@@ -48,8 +49,11 @@ export function createDesk({ control, state }: DeskWorld) {
     if (path === 'state') return answerOrRefusal(state)
     if (path === '') return file('index.html', 'text/html; charset=utf-8')
     if (path === 'page.css') return file('page.css', 'text/css; charset=utf-8')
-    if (path === 'page.js')
-      return { status: 200, type: 'text/javascript; charset=utf-8', body: await script() }
+    if (path === 'page.js') return script('page.tsx')
+    if (path === 'fitness/') return file('fitness/index.html', 'text/html; charset=utf-8')
+    if (path === 'fitness/page.js') return script('fitness/page.tsx')
+    const sample = /^fitness\/(\w+)\.xlsx$/.exec(path)?.[1]
+    if (sample) return sampleFile(sample)
     return plain(404, '没有这个页面')
   }
 }
@@ -58,14 +62,20 @@ async function file(name: string, type: string): Promise<Answer> {
   return { status: 200, type, body: await readFile(new URL(name, import.meta.url)) }
 }
 
-async function script(): Promise<Uint8Array> {
+async function script(entry: string): Promise<Answer> {
   const { outputFiles } = await build({
-    entryPoints: [fileURLToPath(new URL('page.tsx', import.meta.url))],
+    entryPoints: [fileURLToPath(new URL(entry, import.meta.url))],
     bundle: true,
     write: false,
     format: 'esm',
     jsx: 'automatic',
     jsxImportSource: 'preact',
   })
-  return outputFiles[0]?.contents ?? new Uint8Array()
+  const body = outputFiles[0]?.contents ?? new Uint8Array()
+  return { status: 200, type: 'text/javascript; charset=utf-8', body }
+}
+
+function sampleFile(name: string): Answer {
+  const make = sampleWorkbooks.get(name)
+  return make ? { status: 200, type: 'application/octet-stream', body: make() } : plain(404, '没有这个文件')
 }

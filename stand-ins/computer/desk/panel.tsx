@@ -100,7 +100,34 @@ export function Panel({ state, press }: { state: DeskState; press: Press }) {
           </button>
         </div>
       </section>
+
+      <EntranceExam press={press} />
     </aside>
+  )
+}
+
+function EntranceExam({ press }: { press: Press }) {
+  const buttons: [label: string, act: () => void][] = [
+    ['封账「手机登记」', () => press('sealEntrance', true)],
+    ['解封「手机登记」', () => press('sealEntrance', false)],
+    ['杭州 2026 届', () => press('chooseEntranceStandard', '330100', 2026)],
+    ['杭州 2027 届', () => press('chooseEntranceStandard', '330100', 2027)],
+    ['台州 2026 届', () => press('chooseEntranceStandard', '331000', 2026)],
+    ['成都 2026 届（没有评分表）', () => press('chooseEntranceStandard', '510100', 2026)],
+    ['发布自定义标准', () => press('publishEntranceStandard')],
+    ['九年级1班转来一名学生', () => press('changeRoster', 'c901')],
+  ]
+  return (
+    <section>
+      <h2>体育中考</h2>
+      <div class="buttons">
+        {buttons.map(([label, act]) => (
+          <button key={label} type="button" onClick={act}>
+            {label}
+          </button>
+        ))}
+      </div>
+    </section>
   )
 }
 

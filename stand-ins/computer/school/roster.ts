@@ -14,7 +14,8 @@ export interface Student {
   classId: string
   className: string
   student_number: string
-  gender: '男' | '女'
+  /** Empty for one who came from a phone's list without it. */
+  gender: '男' | '女' | ''
   grade: number
   guardian_phone: string
 }
@@ -46,7 +47,12 @@ export function allPeClasses(): PeClass[] {
 }
 
 /** A student's row; `place` counts from 1 within the class. */
-export function studentRow(group: SchoolClass, place: number, name: string, gender: '男' | '女'): Student {
+export function studentRow(
+  group: SchoolClass,
+  place: number,
+  name: string,
+  gender: Student['gender'],
+): Student {
   const number = group.id.slice(1) + String(place).padStart(2, '0')
   return {
     id: `row-${number}`,

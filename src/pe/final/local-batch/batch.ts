@@ -66,9 +66,10 @@ const RESERVED_NAMES = [
   'toLocaleString',
 ]
 
+export const isReservedName = (name: string): boolean => RESERVED_NAMES.includes(name)
+
 export function refuseReservedName(name: string): void {
-  if (RESERVED_NAMES.includes(name))
-    throw new Error(`项目名称“${name}”与系统字段冲突，请在原文件改名后重新导入`)
+  if (isReservedName(name)) throw new Error(`项目名称“${name}”与系统字段冲突，请在原文件改名后重新导入`)
 }
 
 /** Whether the total is made by weights, which then have to add up to 100. */

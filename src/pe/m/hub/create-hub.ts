@@ -17,7 +17,8 @@ import { parseComputerAddress } from './link/pair-address.ts'
 import { stablePair, storagePair } from './link/stable-pair.ts'
 import type { MHub } from './mhub-api.ts'
 import { committedStudents } from './outbox/committed-students.ts'
-import { discardClassscore, discardFitness } from './outbox/discard.ts'
+import { discardClassscore, discardEntrance, discardFitness } from './outbox/discard.ts'
+import { lockedStorage, type WithOutboxStorage } from './outbox/locked-storage.ts'
 import { queueScore } from './outbox/queue-score.ts'
 import { cancelClassscore, retryClassscore } from './outbox/refused-classscore.ts'
 import { voidClassscore, voidFinal, voidFitness } from './outbox/score-voids.ts'
@@ -49,6 +50,7 @@ export function createHub(
   watchTeacherContext: WatchTeacherContext
   /** Reads the receipts of a school year in short steps, for a page that is about to list them. */
   loadReceipts(): Promise<void>
+  withOutboxStorage: WithOutboxStorage
 } {
   const services = createServices(env, (made) => createStatePill(page, made))
   const { epochs, scope, account, pairs, witnesses, connection, config, discovery } = services
@@ -120,6 +122,7 @@ export function createHub(
     cancelFailedClassscore: (qid, data, options) => cancelClassscore(services, qid, data, options),
     discardUnsentClassscore: (qid) => discardClassscore(services, qid),
     discardUnsentFitness: async (qid, studentUid) => discardFitness(services, qid, studentUid),
+    discardRefusedEntrance: async (qid) => discardEntrance(services, qid),
     voidClassscore: (qid, change) => voidClassscore(services, qid, change),
     voidFitnessRecord: (marks, context) => voidFitness(services, marks, context),
     voidFinalStudent: (marks, context) => voidFinal(services, marks, context),
@@ -149,5 +152,6 @@ export function createHub(
     hub,
     watchTeacherContext: createTeacherContext(services),
     loadReceipts: receipts.loadAll,
+    withOutboxStorage: lockedStorage(env, services),
   }
 }

@@ -1,5 +1,5 @@
+import type { AccountChannel } from '../../../kit/account/channel.ts'
 import type { AccountGate, Epochs, OwnerScope } from './account/services.ts'
-import type { ShellBridge } from './account/shell-bridge.ts'
 import type { Surroundings } from './account/surroundings.ts'
 import type { ConfigReader, LiveConfig } from './config/services.ts'
 import type { HubBus } from './hub-bus.ts'
@@ -42,7 +42,7 @@ export interface HubServices {
   surroundings: Surroundings
   epochs: Epochs
   scope: OwnerScope
-  bridge: ShellBridge
+  bridge: AccountChannel
   account: AccountGate
   pairs: PairRecord
   digests: Digests

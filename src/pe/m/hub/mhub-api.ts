@@ -201,6 +201,7 @@ export interface MHub {
   cancelledClassscore(qid: string): BusinessReceipt | null
   discardUnsentClassscore(qid: string): Promise<boolean>
   discardUnsentFitness(qid: string, studentUid?: string): Promise<boolean | number>
+  discardRefusedEntrance(qid: string): Promise<boolean>
   voidClassscore(qid: string, change: ClassscoreChange): Promise<SubmitResult>
   voidFitnessRecord(
     marks: readonly StudentMark[],
@@ -223,6 +224,8 @@ export interface MHub {
     parts: readonly TransferPart[],
     onProgress?: (done: number, total: number) => void,
   ): Promise<{ ok: true; transferId: string }>
+  /** Posts one part of a staged batch again; the answer tells what has become of the batch. */
+  askFinalBatch(part: TransferPart): Promise<unknown>
   crossComputerEntries(): TransferSource[]
   crossComputerSentCount(): number
   crossComputerSent(qid: string): boolean

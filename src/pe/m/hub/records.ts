@@ -12,11 +12,7 @@ export interface OwnerIds {
   workspaceId: string
 }
 
-/** What the phone app vouches for: who is signed in, and until when. */
-export interface AccountIdentity extends OwnerIds {
-  role: 'teacher' | 'parent'
-  expiresAt: number
-}
+export type { AccountIdentity } from '../../../kit/account/snapshot.ts'
 
 /** A computer that is being admitted, before its pairing is saved. */
 export interface PairCandidate {

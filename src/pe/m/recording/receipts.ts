@@ -7,8 +7,8 @@ export interface SentRecord {
   type: string
   /** `destination` of the binding that it was made under. */
   destination: string
-  /** The id under which it must stand in the computer's books; any, unless said. */
-  businessId?: string
+  /** The id under which it must stand in the computer's books, or those of which one will do; any, unless said. */
+  businessId?: string | readonly string[]
 }
 
 /**
@@ -31,7 +31,8 @@ export function verdictOf(
   const ours = receipt.type === type && receipt.destination === destination
   if (receipt.state === 'committed') {
     const booked = (receipt.businessId ?? '').trim()
-    const proven = ours && receipt.readback === true && booked && (!businessId || booked === businessId)
+    const fits = !businessId || [businessId].flat().includes(booked)
+    const proven = ours && receipt.readback === true && booked && fits
     return proven ? 'committed' : 'unknown'
   }
   if (!ours) return waiting

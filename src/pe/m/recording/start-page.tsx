@@ -51,6 +51,8 @@ export interface PageFrameProps {
   address: URL
   token: string
   children: ComponentChildren
+  /** The way back, where it does not lead to the home page. */
+  back?: { href: string; label: string } | undefined
   /** Stands at the end of the header. */
   actions?: ComponentChildren
   /** What stays at the foot of the screen. */
@@ -58,9 +60,9 @@ export interface PageFrameProps {
 }
 
 /** Header, state and queue bar around a page's content. */
-export const PageFrame = ({ page, title, address, token, children, actions, foot }: PageFrameProps) => (
+export const PageFrame = ({ page, title, address, token, children, back, actions, foot }: PageFrameProps) => (
   <>
-    <PageHeader title={title} back={backLink(page, address, token)}>
+    <PageHeader title={title} back={back ?? backLink(page, address, token)}>
       <StatePill id="m-state">连接中</StatePill>
       {actions}
     </PageHeader>

@@ -5,10 +5,14 @@ import type { ComputerRows } from './computer-rows.ts'
 
 interface Props extends Pick<ScoreReadbackOptions, 'hub' | 'records' | 'eligible' | 'summary' | 'onFilter'> {
   computer: ComputerRows
+  /** Names what the computer is known to have booked: soon after it changes, the computer is read again. */
+  booked?: string | undefined
 }
 
 /** The next student is drawn first. */
 const REPAINT_MS = 300
+/** Receipts come in runs. */
+const REREAD_MS = 2500
 
 /**
  * The panel of the computer's scores, which also fills `computer`. It turns to another project with the page, and
@@ -43,5 +47,11 @@ export function ComputerScores(props: Props) {
     const timer = setTimeout(() => panel.current?.repaint(), REPAINT_MS)
     return () => clearTimeout(timer)
   }, [own])
+  const { booked } = props
+  useEffect(() => {
+    if (!booked) return undefined
+    const timer = setTimeout(() => void panel.current?.refresh(), REREAD_MS)
+    return () => clearTimeout(timer)
+  }, [booked])
   return <div id="score-readback-root" ref={host} />
 }

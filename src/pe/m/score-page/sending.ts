@@ -12,6 +12,8 @@ export interface Unsent {
   meta: SubmitMeta
   /** Records of one chain, such as one student's, never overtake each other. A chain that is stuck holds up no other. */
   chain: string
+  /** What has to be done right before it is handed over. When that throws, the record stays behind. */
+  before?(): Promise<void>
   /** The outbox has it: note that in the draft, or throw why that failed. It is then handed over again later. */
   given(reply: SubmitResult): void | Promise<void>
 }
@@ -45,6 +47,7 @@ export function createSending({ handOver, checks }: Deps): Sending {
       const { type, record, meta, chain } = next
       tried.add(record.qid)
       try {
+        if (next.before) await next.before()
         await next.given(await handOver.give(type, record, { meta, localFirst: true }))
         checks.sent()
       } catch (error) {

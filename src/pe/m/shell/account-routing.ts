@@ -1,3 +1,5 @@
+import { type AppMessage, accountChannel, type NoReply } from '../../../kit/account/channel.ts'
+import { isLinkPhase, isSignedInPhase } from '../../../kit/account/phases.ts'
 import type { Env, Stop } from '../../../kit/env/env.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { AccountIdentity } from '../hub/records.ts'
@@ -28,30 +30,31 @@ export interface AccountRouting {
 }
 
 interface Deps {
-  env: Pick<Env, 'clock' | 'page' | 'local' | 'session' | 'app' | 'bridge'>
+  env: Pick<Env, 'clock' | 'page' | 'local' | 'session' | 'app' | 'bridge' | 'random'>
   hub: Pick<MHub, 'setAccountScope' | 'accountGeneration' | 'accountReturnPending'>
   screen: RoutingScreen
   firstStart: Omit<FirstStartFacts, 'role'>
 }
 
+interface Question {
+  method: 'status' | 'navigationStatus'
+  generation: number
+}
+
 /** Asks the app who is signed in, and opens the place where that person belongs. */
 export function createAccountRouting({ env, hub, screen, firstStart }: Deps): AccountRouting {
-  const pending = new Map<number, { method: string; generation: number }>()
-  let lastId = 0
+  const channel = accountChannel(env)
+  const pending = new Set<Question>()
   let finished = false
   let patience: Stop | undefined
 
   const isAndroid = () => env.app()?.platform() === 'android'
 
-  function ask(method: 'status' | 'navigationStatus'): void {
+  function ask(method: Question['method']): void {
     if (finished || hub.accountReturnPending() || !env.page.visible()) return
-    const id = ++lastId
-    pending.set(id, { method, generation: hub.accountGeneration() })
-    try {
-      env.bridge('peAccount')?.postMessage(JSON.stringify({ id, method }))
-    } catch {
-      unavailable()
-    }
+    const question = { method, generation: hub.accountGeneration() }
+    pending.add(question)
+    channel.send({ method }, (reply) => hear(question, reply))
   }
 
   function waitForAnswer(): void {
@@ -73,17 +76,12 @@ export function createAccountRouting({ env, hub, screen, firstStart }: Deps): Ac
     ask('status')
   }
 
-  function hear({ data }: { data: unknown }): void {
-    const message = readMessage(data)
-    if (message['event'] === 'homeSessionInvalidated') {
-      hub.setAccountScope(null)
-      startAgain()
+  function hear(asked: Question, message: AppMessage | NoReply): void {
+    if (!pending.delete(asked) || finished) return
+    if (typeof message === 'string') {
+      unavailable()
       return
     }
-    const id = message['id'] as number
-    const asked = pending.get(id)
-    if (finished || !asked) return
-    pending.delete(id)
     // The page was left meanwhile: the hub checks the account anew when the teacher is back.
     if (asked.generation !== hub.accountGeneration() || hub.accountReturnPending()) return
     if (message['ok'] !== true || !message['snapshot']) {
@@ -125,8 +123,10 @@ export function createAccountRouting({ env, hub, screen, firstStart }: Deps): Ac
 
   return {
     start() {
-      const bridge = env.bridge('peAccount')
-      if (bridge) bridge.onmessage = hear
+      channel.onEvent('homeSessionInvalidated', () => {
+        hub.setAccountScope(null)
+        startAgain()
+      })
       waitForAnswer()
       ask(isAndroid() ? 'navigationStatus' : 'status')
       env.clock.after(SECOND_ASK_MS, () => ask('status'))
@@ -145,11 +145,10 @@ type Place = AccountIdentity | 'account page' | 'unavailable' | 'wait'
 function readPlace(snapshot: unknown, now: number): Place {
   const { phase, errorCode, account } = recordOf(snapshot)
   if (phase === 'booting' && errorCode === 'ACCOUNT_CHECK_FAILED') return 'unavailable'
-  if (['booting', 'linking', 'exchanging', 'persisting'].includes(String(phase))) return 'wait'
+  if (phase === 'booting' || isLinkPhase(phase)) return 'wait'
   const { accountId, workspaceId, role, expiresAt } = recordOf(account)
-  const signedIn = phase === 'signedIn' || phase === 'offline'
   const known = role === 'teacher' || role === 'parent'
-  if (!signedIn || !known || !Number.isSafeInteger(expiresAt) || Number(expiresAt) <= now) {
+  if (!isSignedInPhase(phase) || !known || !Number.isSafeInteger(expiresAt) || Number(expiresAt) <= now) {
     return 'account page'
   }
   return {
@@ -157,14 +156,6 @@ function readPlace(snapshot: unknown, now: number): Place {
     workspaceId: String(workspaceId),
     role,
     expiresAt: Number(expiresAt),
-  }
-}
-
-function readMessage(data: unknown): Readonly<Record<string, unknown>> {
-  try {
-    return recordOf(JSON.parse(String(data)))
-  } catch {
-    return {}
   }
 }
 

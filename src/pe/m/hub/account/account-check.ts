@@ -1,6 +1,7 @@
+import type { AccountChannel, AppMessage, NoReply } from '../../../../kit/account/channel.ts'
+import { isSignedInPhase } from '../../../../kit/account/phases.ts'
 import type { Clock, Stop } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
-import type { BridgeMessage, BridgeSlot, ShellBridge } from './shell-bridge.ts'
 
 const WHOLE_CHECK_MS = 8000
 const BOOTING_REST_MS = 350
@@ -25,13 +26,13 @@ export class CheckCancelled extends HubError {}
  */
 export function askForAccount(
   clock: Pick<Clock, 'after'>,
-  bridge: ShellBridge,
+  bridge: AccountChannel,
   first: AccountMethod,
   accept: (account: unknown) => void,
 ): AccountCheck {
   let method = first
   let requests = 0
-  let slot: BridgeSlot | undefined
+  let stopAsking: Stop | undefined
   let rest: Stop | undefined
   let settle: (error?: Error) => void = () => undefined
   const done = new Promise<void>((resolve, reject) => {
@@ -42,32 +43,26 @@ export function askForAccount(
   const end = (error?: Error) => {
     deadline()
     rest?.()
-    slot?.close()
+    stopAsking?.()
     settle(error)
   }
   const ask = () => {
-    slot?.close()
     requests += 1
-    try {
-      slot = bridge.open(hear)
-      slot.post(method)
-    } catch {
-      end(new HubError(ACCOUNT_UNCLEAR))
-    }
+    stopAsking = bridge.send({ method }, hear)
   }
-  const hear = (reply: BridgeMessage) => {
+  const hear = (reply: AppMessage | NoReply) => {
+    if (typeof reply === 'string') return end(new HubError(ACCOUNT_UNCLEAR))
     if (method === 'navigationStatus' && reply['ok'] !== true) {
       method = 'status'
       return ask()
     }
     const snapshot = reply['ok'] === true ? readSnapshot(reply['snapshot']) : undefined
     if (snapshot?.phase === 'booting' && requests < MOST_REQUESTS) {
-      slot?.close()
       rest = clock.after(BOOTING_REST_MS, ask)
       return
     }
-    const signedIn = snapshot?.phase === 'signedIn' || snapshot?.phase === 'offline'
-    if (!signedIn || snapshot.account?.['role'] !== 'teacher') return end(new HubError(SIGNED_OUT))
+    if (!isSignedInPhase(snapshot?.phase) || snapshot?.account?.['role'] !== 'teacher')
+      return end(new HubError(SIGNED_OUT))
     try {
       accept(snapshot.account)
     } catch {
@@ -80,10 +75,10 @@ export function askForAccount(
   return { done, cancel: () => end(new CheckCancelled('账号状态已变化，请重新核对')) }
 }
 
-function readSnapshot(value: unknown): { phase: unknown; account?: BridgeMessage } | undefined {
+function readSnapshot(value: unknown): { phase: unknown; account?: AppMessage } | undefined {
   if (typeof value !== 'object' || value === null) return undefined
   const { phase, account } = value as { phase?: unknown; account?: unknown }
   return typeof account === 'object' && account !== null
-    ? { phase, account: account as BridgeMessage }
+    ? { phase, account: account as AppMessage }
     : { phase }
 }

@@ -1,9 +1,10 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
-import type { LocalRosterEntry } from '../records.ts'
+import { isMembers, type LocalRosterEntry } from '../records.ts'
 
 export const LOCAL_ROSTER_KEY = 'pe-m-local-roster.v1'
+const DAMAGED_KEY = 'pe-m-damaged-roster.v1'
 
 type Deps = Pick<HubServices, 'scope'>
 
@@ -11,15 +12,41 @@ type Deps = Pick<HubServices, 'scope'>
 export function readLocalRoster(env: Pick<Env, 'local'>, hub: Deps): LocalRosterEntry[] {
   if (hub.scope.restrictedRole()) return []
   try {
-    const rows: unknown = JSON.parse(env.local.get(hub.scope.ownedKey(LOCAL_ROSTER_KEY)) ?? '[]')
-    return Array.isArray(rows) ? rows : []
+    return rosterIn(env.local.get(hub.scope.ownedKey(LOCAL_ROSTER_KEY))).rows
   } catch {
     return []
   }
 }
 
-/** Keeps the roster; a failure reaches the page, which must not call it saved. */
+/** Keeps the roster and reads it back; a failure reaches the page, which must not call it saved. */
 export function saveLocalRoster(env: Pick<Env, 'local'>, hub: Deps, rows: readonly LocalRosterEntry[]): void {
   if (hub.scope.restrictedRole()) throw new HubError('请先切换到教师身份')
-  env.local.set(hub.scope.ownedKey(LOCAL_ROSTER_KEY), JSON.stringify(rows))
+  const key = hub.scope.ownedKey(LOCAL_ROSTER_KEY)
+  const earlier = env.local.get(key)
+  if (earlier && !rosterIn(earlier).whole) putAside(env, hub, earlier)
+  keep(env, key, JSON.stringify(rows))
+}
+
+/** `whole` is false when the text holds something that cannot be read as rows. */
+function rosterIn(text: string | null): { rows: LocalRosterEntry[]; whole: boolean } {
+  try {
+    const list = JSON.parse(text ?? '[]') as LocalRosterEntry[]
+    const rows = list.filter((row) => isMembers(row))
+    return { rows, whole: rows.length === list.length }
+  } catch {
+    return { rows: [], whole: false }
+  }
+}
+
+/** Recorded results hang on the uids in a damaged text, so it is never overwritten, nor is an earlier one. */
+function putAside(env: Pick<Env, 'local'>, hub: Deps, text: string): void {
+  const keyAt = (place: number) => hub.scope.ownedKey(`${DAMAGED_KEY}.${place}`)
+  let place = 1
+  while ((env.local.get(keyAt(place)) ?? text) !== text) place++
+  keep(env, keyAt(place), text)
+}
+
+function keep({ local }: Pick<Env, 'local'>, key: string, text: string): void {
+  local.set(key, text)
+  if (local.get(key) !== text) throw new HubError('名单未能写入本机，请检查本机存储空间')
 }

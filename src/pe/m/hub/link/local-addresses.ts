@@ -13,7 +13,7 @@ export async function localAddresses(
   const plugin = env.app()?.plugins.PeLocalNetwork
   const late = new Promise<undefined>((resolve) => env.clock.after(ANSWER_MS, () => resolve(undefined)))
   try {
-    const answer = plugin ? plugin.getAddresses().then((reply) => reply?.addresses) : askBridge(hub, late)
+    const answer = plugin ? plugin.getAddresses().then((reply) => reply?.addresses) : askBridge(hub)
     const addresses = await Promise.race([answer, late])
     return Array.isArray(addresses) ? addresses : []
   } catch {
@@ -21,18 +21,7 @@ export async function localAddresses(
   }
 }
 
-function askBridge(hub: Deps, late: Promise<unknown>): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    const slot = hub.bridge.open((reply) => {
-      slot.close()
-      resolve(reply['ok'] === true ? reply['addresses'] : [])
-    })
-    late.then(slot.close)
-    try {
-      slot.post('getLocalNetworkAddresses')
-    } catch (error) {
-      slot.close()
-      reject(error)
-    }
-  })
+async function askBridge(hub: Deps): Promise<unknown> {
+  const reply = await hub.bridge.ask({ method: 'getLocalNetworkAddresses', waitMs: ANSWER_MS })
+  return typeof reply === 'object' && reply['ok'] === true ? reply['addresses'] : []
 }

@@ -1,4 +1,3 @@
-import type { Env } from '../../../../kit/env/env.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { Payload } from '../records.ts'
@@ -18,14 +17,13 @@ export function bindingError(message: string, code?: string): HubError {
 
 /** Asks the app for, or hands it, the protected record of a pairing; every reply must be of one and the same account. */
 export async function askProtectedStorage(
-  env: Pick<Env, 'clock'>,
   hub: Deps,
   method: StorageMethod,
   params: Payload,
   scope: string,
   revision: AccountRevision,
 ): Promise<StorageBindingReply> {
-  const reply = await exchange(env, hub, method, params)
+  const reply = await exchange(hub, method, params)
   if (reply['ok'] !== true || !('binding' in reply)) {
     const code = [reply['code'], reply['errorCode'], 'HUB_STORAGE_UNAVAILABLE'].find((name) => name)
     throw bindingError('原电脑资料来源无法安全读取或保存，请升级或重新核对；原件仍保留', String(code))
@@ -45,28 +43,13 @@ export async function askProtectedStorage(
   return reply as unknown as StorageBindingReply
 }
 
-function exchange(env: Pick<Env, 'clock'>, hub: Deps, method: string, params: Payload): Promise<Payload> {
-  if (!hub.bridge.available()) {
-    return Promise.reject(bindingError('当前 APP 不支持受保护的资料来源，请升级后重新连接；原件仍保留'))
-  }
-  return new Promise((resolve, reject) => {
-    const late = env.clock.after(REPLY_MS, () => {
-      slot.close()
-      reject(bindingError('原电脑资料来源读取超时，请稍后重试；原件仍保留'))
-    })
-    const slot = hub.bridge.open((reply) => {
-      late()
-      slot.close()
-      resolve(reply)
-    })
-    try {
-      slot.post(method, params)
-    } catch {
-      late()
-      slot.close()
-      reject(bindingError('原电脑资料来源接口不可用，请升级 APP；原件仍保留'))
-    }
-  })
+async function exchange(hub: Deps, method: string, params: Payload): Promise<Payload> {
+  const reply = await hub.bridge.ask({ method, params, waitMs: REPLY_MS })
+  if (typeof reply === 'object') return reply
+  if (reply === 'no bridge')
+    throw bindingError('当前 APP 不支持受保护的资料来源，请升级后重新连接；原件仍保留')
+  if (reply === 'timeout') throw bindingError('原电脑资料来源读取超时，请稍后重试；原件仍保留')
+  throw bindingError('原电脑资料来源接口不可用，请升级 APP；原件仍保留')
 }
 
 export function isCount(value: unknown): value is number {

@@ -1,4 +1,3 @@
-import type { Env } from '../../../../kit/env/env.ts'
 import { errorFlags, HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { PairCandidate, StorageWitness } from '../records.ts'
@@ -28,7 +27,7 @@ export function bootstrapError(): HubError {
 }
 
 /** Keeps the protected record of the current pairing at hand, and lets nobody touch its data before. */
-export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): StorageWitnesses {
+export function createStorageWitnesses(hub: Deps): StorageWitnesses {
   let loaded: Loaded | undefined
   let loading: Promise<void> | undefined
   hub.bus.on('scopeChanged', ({ reason }) => {
@@ -37,7 +36,7 @@ export function createStorageWitnesses(env: Pick<Env, 'clock'>, hub: Deps): Stor
 
   const witnesses: StorageWitnesses = {
     async read(selection, scope, check, revision) {
-      const reply = await askProtectedStorage(env, hub, 'hubStorageBindingRead', selection, scope, revision)
+      const reply = await askProtectedStorage(hub, 'hubStorageBindingRead', selection, scope, revision)
       await check()
       const { binding, selectedTokenDigest } = reply
       const byToken = 'tokenDigest' in selection

@@ -67,6 +67,24 @@ export function discardFitness(hub: Deps, qid: string, studentUid = ''): Promise
   })
 }
 
+/**
+ * Deletes an entrance record, or a withdrawal, that the computer has refused. A record takes along the withdrawal
+ * that waits behind it: there is nothing on the computer to withdraw.
+ */
+export function discardEntrance(hub: Deps, qid: string): Promise<boolean> {
+  requireNumber(qid)
+  return hub.locks.write((guard) => {
+    if (hub.receipts.get(qid)?.state !== 'failed') throw new HubError('电脑没有拒收这条记录，请核对后再撤销')
+    const refused = hub.outbox.find(qid)?.data
+    const withdraws = ({ data }: QueueItem) =>
+      data['deleted'] === true && data['record_id'] === refused?.['record_id']
+    // The withdrawal first: without its record it would be free to go.
+    const behind = refused && refused['deleted'] !== true ? hub.outbox.read().filter(withdraws) : []
+    for (const item of behind) remove(hub, item.qid, 'entrance', guard)
+    return remove(hub, qid, 'entrance', guard)
+  })
+}
+
 /** What the record says of itself must stay true, or it would never be sent. */
 function withRecords({ requestDigest: _, ...item }: QueueItem, records: Payload[]): QueueItem {
   return { ...item, data: { ...item.data, records } }

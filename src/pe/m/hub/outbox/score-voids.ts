@@ -44,43 +44,67 @@ export async function voidClassscore(
   })
 }
 
+interface FitnessVoidContext {
+  batchId: string
+  className?: string
+  project?: string
+}
+
 export async function voidFitness(
   hub: Deps,
   marks: readonly StudentMark[],
-  { batchId, className = '', project = '' }: { batchId: string; className?: string; project?: string },
+  context: FitnessVoidContext,
 ): Promise<SubmitResult> {
+  return hub.submission.submit('fitness', fitnessVoid(marks, context, hub.outbox.newId()))
+}
+
+/** The message that asks the computer to stop counting these students' fitness results. */
+export function fitnessVoid(
+  marks: readonly StudentMark[],
+  { batchId, className = '', project = '' }: FitnessVoidContext,
+  submissionId: string,
+): Payload {
   const chosen = requireMarks(marks)
   if (!batchId) throw new HubError('缺少体测批次编号')
-  return hub.submission.submit('fitness', {
+  return {
     batch_id: batchId,
     className,
     project,
-    submission_id: hub.outbox.newId(),
+    submission_id: submissionId,
     void_marks: chosen.map(({ student_uid = '', name = '', class_text }) => ({
       student_uid,
       name,
       class_text: class_text || className,
     })),
-  })
+  }
 }
 
 export async function voidFinal(
   hub: Deps,
   marks: readonly StudentMark[],
-  { batchId, batchName = '' }: { batchId: string; batchName?: string },
+  exam: { batchId: string; batchName?: string },
 ): Promise<SubmitResult> {
+  return hub.submission.submit('final', finalVoidPayload(marks, exam, hub.outbox.newId()))
+}
+
+/** The same message, for a page that keeps it under a number of its own first. */
+export function finalVoidPayload(
+  marks: readonly StudentMark[],
+  { batchId, batchName = '' }: { batchId: string; batchName?: string },
+  submissionId: string,
+): Payload {
   const chosen = requireMarks(marks)
   if (!batchId) throw new HubError('缺少期末批次编号')
-  return hub.submission.submit('final', {
+  return {
     batchId: String(batchId),
     batchName,
-    submission_id: hub.outbox.newId(),
+    submission_id: submissionId,
     void_marks: chosen.map(({ student_uid = '', name = '' }) => ({
       student_uid,
       name,
       reason: 'phone-void',
     })),
-  })
+  }
 }
 
 function requireMarks(marks: readonly StudentMark[]): StudentMark[] {

@@ -144,6 +144,7 @@ export function confirmsClassscore(
 }
 
 /** A void that was refused has changed nothing. */
-function isVoid({ data }: QueueItem): boolean {
+function isVoid({ type, data }: QueueItem): boolean {
+  if (type === 'entrance') return data['deleted'] === true
   return data['void_score'] !== undefined || data['void_marks'] !== undefined
 }

@@ -1,4 +1,3 @@
-import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/computer-identity.ts'
 import type { AccountRevision, Check, StorageBindingReply, WitnessProposal } from '../link/services.ts'
@@ -18,13 +17,12 @@ export interface WitnessChange {
 
 /** Has the app keep which earlier work belongs to the computer. */
 export async function commitWitness(
-  env: Pick<Env, 'clock'>,
   hub: Pick<HubServices, 'bridge' | 'scope'>,
   { computer, scope, proposal, previous, check, revision, selector }: WitnessChange,
 ): Promise<StorageBindingReply> {
   await check()
   const params = { expectedRevision: previous?.revision ?? 0, proposal, selector }
-  const reply = await askProtectedStorage(env, hub, 'hubStorageBindingCommit', params, scope, revision)
+  const reply = await askProtectedStorage(hub, 'hubStorageBindingCommit', params, scope, revision)
   await check()
   const saved =
     validWitness(reply.binding, scope, computer.computerIdentity) &&

@@ -42,7 +42,7 @@ type Deps = Pick<
  * decision. Nothing stored is moved, rewritten or deleted. Only under the queue write lock.
  */
 export async function prepareBinding(
-  env: Pick<Env, 'local' | 'clock'>,
+  env: Pick<Env, 'local'>,
   hub: Deps,
   previous: PairedComputer | null,
   candidate: PairCandidate,
@@ -96,7 +96,7 @@ export async function prepareBinding(
     stock.requireUnchanged()
   }
   await unchanged()
-  const selected = await commitWitness(env, hub, {
+  const selected = await commitWitness(hub, {
     computer: candidate,
     scope,
     proposal,

@@ -30,6 +30,7 @@ export function testComputer(now: () => Date, origin = HOST) {
     school,
     inbox: workspace.inbox,
     points: workspace.books.points,
+    entrance: workspace.books.entrance,
     staging: workspace.staging,
     /** Null: nobody is signed in. */
     owner: defaultOwner as OwnerIds | null,

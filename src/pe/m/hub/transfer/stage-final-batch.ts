@@ -33,9 +33,7 @@ export async function stageFinalBatch(
 
   for (const [at, part] of parts.entries()) {
     if (!sameOwner(part.owner, owner)) throw new HubError('批次归属与当前教师账号、学校不一致')
-    const headers = hub.transport.authHeaders()
-    const post = { method: 'POST', headers, body: JSON.stringify(part) } as const
-    const echo = (await hub.transport.fetchJSON('/__pe/hub/final-batch-part', post)) as PartEcho | null
+    const echo = (await postPart(hub, part)) as PartEcho | null
     await requireSame('账号、学校或电脑连接已变化；请回原账号核对暂存批次')
     if (echo?.ok !== true) {
       const reason = typeof echo?.error === 'string' ? echo.error : ''
@@ -50,4 +48,15 @@ export async function stageFinalBatch(
     onProgress?.(at + 1, parts.length)
   }
   return { ok: true, transferId: first.transferId }
+}
+
+/** The computer's answer to a part that it has had before, as it comes. */
+export async function askFinalBatch(hub: Deps, part: TransferPart): Promise<unknown> {
+  if (!hub.surroundings.insideApp() || !hub.pairs.computer()) throw new HubError('请在澜跃 APP 中连接原电脑')
+  return postPart(hub, part)
+}
+
+function postPart({ transport }: Deps, part: TransferPart): Promise<unknown> {
+  const post = { method: 'POST', headers: transport.authHeaders(), body: JSON.stringify(part) } as const
+  return transport.fetchJSON('/__pe/hub/final-batch-part', post)
 }

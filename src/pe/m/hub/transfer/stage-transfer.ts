@@ -6,7 +6,7 @@ import type { MHub, StagedTransfer, TransferPart, TransferSource } from '../mhub
 import type { StagingTarget } from '../records.ts'
 import { sourceFingerprint, writeMarker } from './marks.ts'
 import { fitsPart, isComplete, type PartEcho } from './part-echo.ts'
-import { stageFinalBatch } from './stage-final-batch.ts'
+import { askFinalBatch, stageFinalBatch } from './stage-final-batch.ts'
 import { currentTarget, requireTarget, sameOwner } from './target.ts'
 
 const MOVED = '账号、学校或电脑连接已变化；原资料仍留在手机，请重新确认原电脑'
@@ -28,7 +28,7 @@ export type StagingDeps = Pick<
 
 type World = Pick<Env, 'local'>
 
-type Members = Pick<MHub, 'stageLocalTransferParts' | 'stageFinalBatchParts'>
+type Members = Pick<MHub, 'stageLocalTransferParts' | 'stageFinalBatchParts' | 'askFinalBatch'>
 
 /** Lays records before the computer for a teacher to look through; nothing is booked by it. */
 export function createStaging(env: World, hub: StagingDeps): Members {
@@ -36,6 +36,7 @@ export function createStaging(env: World, hub: StagingDeps): Members {
     stageLocalTransferParts: (parts, onProgress, sources = [], target = undefined) =>
       stageParts(env, hub, { parts, sources, onProgress, target }),
     stageFinalBatchParts: (parts, onProgress) => stageFinalBatch(hub, parts, onProgress),
+    askFinalBatch: (part) => askFinalBatch(hub, part),
   }
 }
 

@@ -1,8 +1,7 @@
-import { Icon } from '../../../../kit/ui/icon.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { DOW_CN, weekdayOf } from '../../shell/schedule/times.ts'
+import { DateField } from '../../recording/date-field.tsx'
 import { LessonCard } from './lesson/card.tsx'
 import { countStates } from './marking/marks.ts'
 import { phaseText } from './records/standing.ts'
@@ -39,29 +38,15 @@ export function Head({ session, hub }: Props) {
   )
 }
 
-/** The day that the roll call is for; its words open the phone's own calendar. */
-function CallDate({ session, hub }: Props) {
-  const date = session.date.value
-  const [, month, day] = date.split('-').map(Number)
-  const words = `${month}月${day}日 ${DOW_CN[weekdayOf(date)]}`
-  if (session.locked.value) return <span>{words}</span>
-  return (
-    <label class="m-date">
-      {words}
-      <Icon name="expand_more" />
-      <input
-        type="date"
-        aria-label="点名日期"
-        value={date}
-        max={hub.localDate()}
-        onChange={({ currentTarget }) => {
-          session.chooseDate(currentTarget.value)
-          currentTarget.value = session.date.peek()
-        }}
-      />
-    </label>
-  )
-}
+const CallDate = ({ session, hub }: Props) => (
+  <DateField
+    label="点名日期"
+    date={session.date.value}
+    latest={hub.localDate()}
+    locked={session.locked.value}
+    onChoose={session.chooseDate}
+  />
+)
 
 function Counts({ session }: Pick<Props, 'session'>) {
   const counts = countStates(session.marks.value, session.pupils)

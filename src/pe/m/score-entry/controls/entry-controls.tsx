@@ -9,6 +9,8 @@ import { PE_ENTRY_PICKER, type PickerStudent, type StudentSort } from './entry-p
 export interface EntryControlsProps<Student extends PickerStudent> {
   /** In the roster's order: who has no number keeps it. */
   students: readonly Student[]
+  /** For a page that goes through the class in the same order: the one to begin with, and each new one. */
+  order?: { sort: StudentSort; onSort(sort: StudentSort): void } | undefined
   /** Draws the grid of the students found, in the chosen order; cells are keyed by student. */
   children: (found: readonly Student[]) => ComponentChildren
 }
@@ -22,9 +24,10 @@ const sorts: readonly [sort: StudentSort, label: string][] = [
 /** A page's student grid with a choice of order and a search in front of it. */
 export function EntryControls<Student extends PickerStudent>({
   students,
+  order,
   children,
 }: EntryControlsProps<Student>) {
-  const [sort, setSort] = useState<StudentSort>('number')
+  const [sort, setSort] = useState(order?.sort ?? 'number')
   const [query, setQuery] = useState('')
   const [, setLoaded] = useState(PE_PINYIN.isReady())
   useEffect(() => {
@@ -51,7 +54,11 @@ export function EntryControls<Student extends PickerStudent>({
             class="m-input"
             aria-label="学生排序"
             value={sort}
-            onChange={(event) => setSort(sorts[event.currentTarget.selectedIndex]?.[0] ?? 'number')}
+            onChange={(event) => {
+              const chosen = sorts[event.currentTarget.selectedIndex]?.[0] ?? 'number'
+              setSort(chosen)
+              order?.onSort(chosen)
+            }}
           >
             {sorts.map(([value, label]) => (
               <option key={value} value={value}>

@@ -22,8 +22,12 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   let place: number | undefined
   let gap = 0
   let frame = 0
+  let wasTouched = false
 
   const placeNow = () => (element.getClientRects().length ? element.getBoundingClientRect().top : undefined)
+
+  /** Keys that nobody has touched are not held where part of them is off the screen. */
+  const isWorthAGap = (top: number) => wasTouched || top + element.offsetHeight <= innerHeight
 
   function setGap(size: number): void {
     gap = size
@@ -39,7 +43,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     makeRoom(by)
     scrollBy(0, by)
     // At its top the page cannot be scrolled back any more, and no page scrolls by parts of a pixel.
-    if (tooLow() < 0) setGap(gap - tooLow())
+    if (tooLow() < 0 && isWorthAGap(to ?? 0)) setGap(gap - tooLow())
   }
 
   /** What changes in the element or below it does not move it, and is not worth a look at each key. */
@@ -66,11 +70,17 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   }
   const onTouch = ({ target }: Event) => {
     const touched = target as Element
+    wasTouched ||= element.contains(touched)
     hold(element.contains(touched) || (!!partner && touched.closest(partner) !== null))
   }
-  /** What a tap elsewhere opens or closes may move it; the teacher is looking then. */
-  const holdSoon = () => {
-    if (place === undefined) frame = requestAnimationFrame(() => hold(true))
+  /** What a tap elsewhere opens or closes may move it, and what was left open closes; the teacher is looking then. */
+  const holdSoon = (tap?: Event) => {
+    if (place !== undefined) return
+    const isOutside = tap?.composedPath().includes(blockOf(element)) === false
+    frame = requestAnimationFrame(() => {
+      if (isOutside) setGap(0)
+      hold(true)
+    })
   }
   document.addEventListener('pointerdown', onTouch, true)
   document.addEventListener('scroll', follow, { passive: true })

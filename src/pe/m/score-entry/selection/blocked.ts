@@ -14,6 +14,8 @@ export interface EmptyStateAction {
   /** Drawn as the main step; unless said, the first one is. */
   primary?: boolean | undefined
   id?: string | undefined
+  /** For pages drawn by components; others listen for the click. */
+  onPress?: (() => void) | undefined
 }
 
 /** What a page shows in place of what it cannot do yet. */

@@ -11,7 +11,7 @@ export const EmptyStateCard = ({ kind, title, message, icon = 'groups', alert, a
   </BlockedState>
 )
 
-function NextStep({ label, href, action, target, primary, id }: EmptyStateAction) {
+function NextStep({ label, href, action, target, primary, id, onPress }: EmptyStateAction) {
   if (href !== undefined) {
     return (
       <Button id={id} href={href} look={primary ? 'main' : 'ghost'}>
@@ -26,6 +26,7 @@ function NextStep({ label, href, action, target, primary, id }: EmptyStateAction
       class={primary ? 'm-btn' : 'm-btn ghost'}
       data-se-action={action}
       data-se-target={target}
+      onClick={onPress}
     >
       {label}
     </button>

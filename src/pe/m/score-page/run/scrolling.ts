@@ -14,4 +14,8 @@ export function showStudents(): void {
   const roster = document.querySelector('.rr-students')
   if (roster) roster.scrollIntoView({ block: 'start' })
   else document.querySelector('[data-after-run]')?.scrollIntoView({ block: 'nearest' })
+  // In a girls' run the boys may fill the screen, and so may the groups before this one.
+  const cells = [...(roster?.parentElement?.querySelectorAll('.m-stu') ?? [])]
+  const firstRunner = cells.find((cell) => !cell.classList.contains('off'))
+  if (firstRunner !== cells[0]) firstRunner?.scrollIntoView({ block: 'center' })
 }

@@ -11,3 +11,31 @@ export function wayBack({ origin }: Pick<OpenTiming, 'origin'>, here: URL): stri
     return undefined
   }
 }
+
+/** Whether a timing was started on this very page, opened with the same values of these members of its address. */
+export function isSamePage(origin: string, here: URL, members: readonly string[]): boolean {
+  try {
+    const there = new URL(origin)
+    const same = (name: string) =>
+      (there.searchParams.get(name) ?? '') === (here.searchParams.get(name) ?? '')
+    return there.origin === here.origin && there.pathname === here.pathname && members.every(same)
+  } catch {
+    return false
+  }
+}
+
+/** Whether the timing was started on this very page, with the same values under these names of its address. */
+export function startedAt(
+  { origin }: Pick<OpenTiming, 'origin'>,
+  here: URL,
+  names: readonly string[],
+): boolean {
+  try {
+    const there = new URL(origin)
+    const same = (name: string) =>
+      (there.searchParams.get(name) ?? '') === (here.searchParams.get(name) ?? '')
+    return there.origin === here.origin && there.pathname === here.pathname && names.every(same)
+  } catch {
+    return false
+  }
+}

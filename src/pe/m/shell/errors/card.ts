@@ -22,7 +22,10 @@ export function installErrorCard(page: Document, view: Window): (message: unknow
     try {
       revealPage(page)
       errors.push(String(message).slice(0, LONGEST))
-      card ??= addCard(page, {
+      card ??= addErrorCard(page, {
+        title: '页面暂时无法正常显示',
+        text: '请返回上页或重新打开本页。未确认的登记请到连接页查看。',
+        link: { label: '查看待发送的记录', href: 'connection.html' },
         back: () => {
           // On the home page a step back may lead to another tab, which the card must not cover.
           card?.element.remove()
@@ -56,13 +59,22 @@ export function revealPage(page: Document): void {
   page.documentElement.style.visibility = ''
 }
 
-interface ErrorCard {
+export interface ErrorCard {
   element: HTMLElement
   /** The place for what went wrong. */
   details: HTMLElement
 }
 
-function addCard(page: Document, actions: { back: () => void; again: () => void }): ErrorCard {
+interface CardContent {
+  title: string
+  text: string
+  link?: { label: string; href: string }
+  back(): void
+  again(): void
+}
+
+/** Lays the card over the top of the page. */
+export function addErrorCard(page: Document, { title, text, link, back, again }: CardContent): ErrorCard {
   const make = <Name extends keyof HTMLElementTagNameMap>(name: Name, text: string, look = '') => {
     const element = page.createElement(name)
     element.textContent = text
@@ -75,10 +87,9 @@ function addCard(page: Document, actions: { back: () => void; again: () => void 
     element.addEventListener('click', act)
     return element
   }
-  const link = make('a', '查看待发送的记录', oval)
-  link.href = 'connection.html'
   const row = make('div', '', 'display:flex;flex-wrap:wrap;gap:8px;margin:12px 0 4px')
-  row.append(link, button('返回上页', actions.back), button('重试', actions.again))
+  if (link) row.append(Object.assign(make('a', link.label, oval), { href: link.href }))
+  row.append(button('返回上页', back), button('重试', again))
   const fold = make('details', '')
   const details = make(
     'pre',
@@ -90,12 +101,7 @@ function addCard(page: Document, actions: { back: () => void; again: () => void 
   const element = make('div', '', look)
   element.id = 'pe-error-card'
   element.setAttribute('role', 'alert')
-  element.append(
-    make('b', '页面暂时无法正常显示'),
-    make('p', '请返回上页或重新打开本页。未确认的登记请到连接页查看。', 'margin:4px 0 0'),
-    row,
-    fold,
-  )
+  element.append(make('b', title), make('p', text, 'margin:4px 0 0'), row, fold)
   ;(page.body ?? page.documentElement).append(element)
   return { element, details }
 }

@@ -61,7 +61,7 @@ describe('the volume keys', () => {
     tab.push({ event: 'volumeKey', key: 'down' })
     await phone.clock.settle()
     expect(stopwatch.remoteVolume.mock.calls).toEqual([['down'], ['up']])
-    expect(before).toHaveBeenCalledTimes(5)
+    expect(before).toHaveBeenCalledTimes(4)
   })
 
   test.each([

@@ -1,5 +1,6 @@
+import { type AppMessage, accountChannel, type NoReply } from '../../../../kit/account/channel.ts'
 import type { PushBridge } from '../../../../kit/env/app-shell.ts'
-import type { Env } from '../../../../kit/env/env.ts'
+import type { Env, Stop } from '../../../../kit/env/env.ts'
 import type { StopwatchRemote, VolumeKey } from '../stopwatch/remote.ts'
 import { isTyping } from './screen-state.ts'
 
@@ -47,7 +48,7 @@ const RESYNC_MS = 2000
 const TIP = '减键计次 · 加键暂停/继续'
 
 interface Deps {
-  env: Pick<Env, 'bridge' | 'clock' | 'page'>
+  env: Pick<Env, 'bridge' | 'clock' | 'page' | 'random'>
   stopwatch: Pick<StopwatchRemote, 'remoteTap' | 'remoteVolume'>
   /** Where keys and changes of the focus are heard. */
   keyboard: EventTarget
@@ -60,9 +61,9 @@ export function createVolumeKeys(
   { hints = RUN_HINTS, onHint, onTip, onNotice }: KeyNews = {},
 ): VolumeKeys {
   const { bridge, clock, page } = env
-  let heard: PushBridge | undefined
-  let counter = 0
-  let asked: { id: number; armed: boolean } | undefined
+  const channel = accountChannel(env)
+  let asked: { armed: boolean; of: PushBridge } | undefined
+  let dropReply: Stop | undefined
   let unsupported = false
   let refusalSaid = false
 
@@ -71,53 +72,31 @@ export function createVolumeKeys(
   function ask(armed: boolean): void {
     const app = bridge('peAccount')
     if (!app || (armed && unsupported)) return
-    listenTo(app)
     if (!armed) onTip?.('')
-    asked = { id: ++counter, armed }
-    try {
-      const request = { id: counter, method: 'volumeKeyArm', params: { armed: String(armed) } }
-      app.postMessage(JSON.stringify(request))
-    } catch {
-      asked = undefined
-      onTip?.('')
-    }
+    dropReply?.()
+    asked = { armed, of: app }
+    const request = { method: 'volumeKeyArm', params: { armed: String(armed) } }
+    dropReply = channel.send(request, (reply) => hearReply(armed, reply))
   }
 
   function sync(): void {
-    if (bridge('peAccount') !== heard) asked = undefined
+    if (bridge('peAccount') !== asked?.of) asked = undefined
     if (!unsupported && wanted() !== asked?.armed) ask(wanted())
   }
 
-  /** The bridge has one handler for everybody: whoever stood there before hears every message too. */
-  function listenTo(app: PushBridge): void {
-    if (app === heard) return
-    heard = app
-    const before = app.onmessage
-    try {
-      app.onmessage = (event) => {
-        hear(readMessage(event))
-        try {
-          before?.(event)
-        } catch {
-          // The handler that stood there before answers for itself.
-        }
-      }
-    } catch {
-      // The keys stay with the system; the buttons on the screen are enough.
+  function hearKey({ key, action = 'down' }: AppMessage): void {
+    if (action === 'down' && (key === 'down' || key === 'up') && wanted()) {
+      stopwatch.remoteVolume(key satisfies VolumeKey)
     }
   }
 
-  function hear(message: Record<string, unknown>): void {
-    if (message['event'] === 'volumeKey') {
-      const { key, action = 'down' } = message
-      if (action === 'down' && (key === 'down' || key === 'up') && wanted()) {
-        stopwatch.remoteVolume(key satisfies VolumeKey)
-      }
-      return
-    }
-    if (!asked || message['event'] !== undefined || message['id'] !== asked.id) return
-    if (message['ok'] === true) agreed(asked.armed)
-    else refused(asked.armed, message['errorCode'])
+  function hearReply(armed: boolean, reply: AppMessage | NoReply): void {
+    if (!asked) return
+    if (typeof reply === 'string') {
+      asked = undefined
+      onTip?.('')
+    } else if (reply['ok'] === true) agreed(armed)
+    else refused(armed, reply['errorCode'])
   }
 
   function agreed(armed: boolean): void {
@@ -145,6 +124,7 @@ export function createVolumeKeys(
     asked = undefined
   }
 
+  channel.onEvent('volumeKey', hearKey)
   keyboard.addEventListener('keydown', (event) => {
     const { key, repeat, target } = event as KeyboardEvent
     if (key?.toLowerCase() !== 'j' || repeat || isTyping(target)) return
@@ -162,16 +142,5 @@ export function createVolumeKeys(
       asked = undefined
       sync()
     },
-  }
-}
-
-function readMessage(event: unknown): Record<string, unknown> {
-  try {
-    const { data } = Object(event) as { data?: unknown }
-    const content = typeof event === 'string' ? event : typeof data === 'string' ? data : event
-    const message: unknown = typeof content === 'string' ? JSON.parse(content) : content
-    return Object(message) as Record<string, unknown>
-  } catch {
-    return {}
   }
 }

@@ -6,10 +6,10 @@ import { Button } from '../../../../../src/kit/ui/button.tsx'
 import { PageHeader } from '../../../../../src/kit/ui/page-header.tsx'
 import { HubError } from '../../../../../src/pe/m/hub/hub-error.ts'
 import type { QueueSummaryRow } from '../../../../../src/pe/m/hub/records.ts'
-import { peDevicePanel } from '../../../../../src/pe/m/pages/connection/device-panel/device-approval.tsx'
 import { PEComputerQR } from '../../../../../src/pe/m/pages/connection/qr-scanner/computer-qr.tsx'
 import { PE_RECEIPT_WORKFLOW } from '../../../../../src/pe/m/pages/connection/records/receipt-workflow.tsx'
 import type { IndexHub } from '../../../../../src/pe/m/pages/connection/records/record-index.ts'
+import { peDevicePanel } from '../../../../../src/pe/m/shell/device-panel/device-approval.tsx'
 
 const row = (n: number, changes: Partial<QueueSummaryRow>): QueueSummaryRow => ({
   qid: `q-mfb4k2-${n.toString(36).padStart(8, '0')}`,

@@ -1,3 +1,4 @@
+import { isSamePage } from '../../../score-page/run/way-back.ts'
 import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
 import type { TestItem } from '../test/items.ts'
 
@@ -23,16 +24,9 @@ export function timingSource({ classId, className, peClassId, item, lessonScope 
 export function timingKey(test: TimedTest, open: OpenTiming | undefined, address: URL): string {
   const earlier = `class:${test.item.name}`
   const isOurs =
-    open?.key === earlier && !open.businessContext && !test.lessonScope && sameClass(open.origin, address)
+    open?.key === earlier &&
+    !open.businessContext &&
+    !test.lessonScope &&
+    isSamePage(open.origin, address, ['c', 'cid', 'pcid', 't'])
   return isOurs ? earlier : `class:${timingSource(test)}`
-}
-
-function sameClass(origin: string, address: URL): boolean {
-  try {
-    const { origin: site, pathname, searchParams } = new URL(origin)
-    const same = (name: string) => (searchParams.get(name) ?? '') === (address.searchParams.get(name) ?? '')
-    return site === address.origin && pathname === address.pathname && ['c', 'cid', 'pcid', 't'].every(same)
-  } catch {
-    return false
-  }
 }

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/button.tsx'
+import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
 import type { LegacyPreview } from '../../../hub/mhub-api.ts'
 import type { OldVersion } from './old-version.ts'
-import { TickBox } from './tick-box.tsx'
 
 type Item = LegacyPreview['items'][number]
 

@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
 import type { TransferSource } from '../../../hub/mhub-api.ts'
 import { Strip } from '../strip.tsx'
 import type { Transfer } from './review-and-send.ts'
-import { TickBox } from './tick-box.tsx'
 
 export interface ReviewPanelProps {
   transfer: Transfer

@@ -1,3 +1,5 @@
+import { isPhoto } from '../../../../../kit/photo/photo-text.ts'
+
 /** How the teacher is drawn on this phone. */
 export interface Appearance {
   character: 'female' | 'male'
@@ -8,7 +10,6 @@ export interface Appearance {
 }
 
 const LONGEST_AVATAR = 400_000
-const AVATAR = /^data:image\/(?:jpeg|png|webp);base64,[A-Za-z0-9+/]+={0,2}$/
 
 /** The kept record, or what holds where nothing usable was kept. `still`: the system asks for less motion. */
 export function readAppearance(text: string | null, still: boolean): Appearance {
@@ -21,7 +22,7 @@ export function readAppearance(text: string | null, still: boolean): Appearance 
 }
 
 export function isAvatar(value: unknown): value is string {
-  return typeof value === 'string' && value.length <= LONGEST_AVATAR && AVATAR.test(value)
+  return isPhoto(value, LONGEST_AVATAR)
 }
 
 function parsed(text: string | null): Readonly<Record<string, unknown>> {

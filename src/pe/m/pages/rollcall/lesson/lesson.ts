@@ -2,15 +2,11 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { PageWorld } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HubConfig } from '../../../hub/records.ts'
+import { checkLesson } from '../../../recording/lesson-check.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
-import {
-  type LessonContext,
-  type LessonResolution,
-  resolveLesson,
-  withLesson,
-} from '../../../shell/lessons/resolution.ts'
+import { type LessonContext, type LessonResolution, withLesson } from '../../../shell/lessons/resolution.ts'
 import type { CalledClass } from '../records/message.ts'
 
 /** The lesson's other pages. */
@@ -47,12 +43,8 @@ export function createPageLesson({ page, hub, life, opened, place, say, forward 
   const shown = signal(opened)
   const leavingFor = signal<LessonPage | undefined>(undefined)
 
-  const resolve = (config: HubConfig | null): LessonResolution => {
-    if (!config?.ok || config.__local) {
-      return { ok: false, reason: '当前没有可核对的课表，请连接原电脑后重试' }
-    }
-    return resolveLesson(config, page.address().search, { ...place, date: hub.localDate() })
-  }
+  const resolve = (config: HubConfig | null): LessonResolution =>
+    checkLesson(config, page.address().search, { ...place, date: hub.localDate() })
 
   return {
     context,

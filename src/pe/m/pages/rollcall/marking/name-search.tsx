@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'preact/hooks'
 import { Chip } from '../../../../../kit/ui/chip.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
 import { PE_PINYIN } from '../../../score-entry/pinyin/pinyin.ts'
+import { usePinyin } from '../../../score-entry/pinyin/search.ts'
 import type { RollCallSession } from '../session.ts'
 import type { Pupil } from './marks.ts'
 import { readSpoken } from './names.ts'
@@ -35,20 +35,6 @@ export function NameSearch({ session }: { session: RollCallSession }) {
       {text && !locked && <Candidates session={session} text={text} />}
     </fieldset>
   )
-}
-
-/** Fetches the table right after the first drawing, and asks again with each search while it is missing. */
-function usePinyin(searching: boolean): 'coming' | 'here' | 'missing' {
-  const [table, setTable] = useState<'coming' | 'here' | 'missing'>('coming')
-  const again = searching && table === 'missing'
-  useEffect(() => {
-    if (table !== 'coming' && !again) return
-    PE_PINYIN.load().then(
-      () => setTable('here'),
-      () => setTable('missing'),
-    )
-  }, [table, again])
-  return table
 }
 
 /** The students whom the text may mean. */

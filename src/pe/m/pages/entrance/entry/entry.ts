@@ -1,0 +1,114 @@
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import { PE_ENTRY_PICKER, type StudentSort } from '../../../score-entry/controls/entry-picker.ts'
+import { createStudentSwitch } from '../../../score-page/student-switch.ts'
+import type { Exam } from '../opening/exam.ts'
+import type { ReceiptWatch } from '../records/receipt-watch.ts'
+import type { Recorder } from '../records/recorder.ts'
+import type { Standing } from '../records/standing.ts'
+import { NOT_KEPT, type WorkBook } from '../work/book.ts'
+import { mayTake, type Pupil } from '../work/pupils.ts'
+import { typedKey, typedText, withPupil, withTyped } from '../work/state.ts'
+import { checkResult } from './results.ts'
+
+/** One student after the other: whose turn it is, what is typed for them, and that it becomes a record. */
+export interface Entry {
+  readonly selected: ReadonlySignal<Pupil | undefined>
+  readonly text: ReadonlySignal<string>
+  /** The order of the list, which the next student follows. */
+  readonly sort: Signal<StudentSort>
+  /** Rises whenever the teacher has picked a student: the keys come into view then. */
+  readonly picks: ReadonlySignal<number>
+  /** The question about a typed result is open. */
+  asking(): boolean
+  /** Makes it this student's turn, or says why not. */
+  pick(pupil: Pupil): Promise<void>
+  type(text: string): void
+  /** Saves the typed result and turns to the next student. False: nothing has changed, and the page says why. */
+  save(next?: Pupil): boolean
+}
+
+interface Deps {
+  hub: Pick<MHub, 'sheet'>
+  life: PageLife
+  exam: Exam
+  book: WorkBook
+  standing: Standing
+  recorder: Recorder
+  watch: ReceiptWatch
+  mayRecord(): boolean
+  /** A timing is open, or laps wait for their runners. */
+  isTiming(): boolean
+  say: Say
+}
+
+export function createEntry(deps: Deps): Entry {
+  const { hub, life, exam, book, standing, recorder, watch, mayRecord, isTiming, say } = deps
+  const { pupils, projects } = exam
+  const selected = computed(() => pupils.byKey(book.now.value.selected))
+  const text = computed(() => typedText(book.now.value))
+  const sort = signal<StudentSort>('number')
+  const picks = signal(0)
+  const situation = () => [typedKey(book.now.peek()), text.peek(), isTiming()]
+  const switching = createStudentSwitch({ hub, life, situation, mayRecord, say })
+  const refuse = (reason: string) => {
+    say('bad', reason)
+    return false
+  }
+
+  /** From the list's end on to its start: the first who takes the project and has no attempt. */
+  const pupilAfter = (pupil: Pupil): Pupil | undefined => {
+    const project = book.project.peek()
+    const order = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
+    const at = order.indexOf(pupil)
+    return [...order.slice(at + 1), ...order.slice(0, at)].find(
+      (one) => one.certain && project && mayTake(one, project) && !standing.byPupil.peek().has(one.refKey),
+    )
+  }
+
+  const save: Entry['save'] = (preferred) => {
+    const [pupil, project] = [selected.peek(), book.project.peek()]
+    if (!pupil || !project || switching.asking() || !mayRecord()) return false
+    if (isTiming()) return refuse('请先处理本轮计次，再手动登记')
+    const checked = checkResult(text.peek(), project)
+    if ('fault' in checked) return refuse(checked.fault)
+    const next = preferred ?? pupilAfter(pupil) ?? pupil
+    const result = { pupil, raw: checked.raw, rawText: text.peek().trim() }
+    const [saved] = recorder.record([result], (work) => withPupil(withTyped(work, ''), next, projects)) ?? []
+    if (saved) watch.follow(saved)
+    return saved !== undefined
+  }
+
+  const turnTo = async (pupil: Pupil): Promise<boolean> => {
+    if (switching.asking() || !mayRecord()) return false
+    if (!pupil.certain) return refuse('名册里有无法区分的同名学生，请先补上编号再登记')
+    if (pupil === selected.peek()) return true
+    if (isTiming()) return refuse('请先结束计时并处理本轮计次，再换学生')
+    if (!text.peek().trim()) {
+      if (!book.add(withPupil(book.now.peek(), pupil, projects))) say('bad', NOT_KEPT)
+      return true
+    }
+    const answer = await switching.ask({ owned: true })
+    if (answer !== 'discard') return answer === 'save' && save(pupil)
+    const discarded = withPupil(withTyped(book.now.peek(), ''), pupil, projects)
+    return book.change(discarded) || refuse('草稿未能保存，当前输入已保留')
+  }
+
+  return {
+    picks,
+    selected,
+    text,
+    sort,
+    save,
+    asking: switching.asking,
+    type(typed) {
+      if (!selected.peek() || switching.asking() || !mayRecord()) return
+      if (!book.add(withTyped(book.now.peek(), typed))) say('bad', NOT_KEPT)
+    },
+    async pick(pupil) {
+      if (await turnTo(pupil)) picks.value++
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import './entrance.css'
+import { useComputed } from '@preact/signals'
+import type { Env } from '../../../../kit/env/env.ts'
+import { ScoreFrame, type ScorePlace } from '../../score-page/frame.tsx'
+import { RopeCue } from '../../score-page/run/rope-cue.tsx'
+import { Said } from '../../score-page/said.tsx'
+import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
+import { ManualEntry } from './entry/entry-card.tsx'
+import { LiveBoard } from './entry/live-board.tsx'
+import { Foot } from './foot.tsx'
+import { ExamChoice, MoreButton } from './head.tsx'
+import { ComputerPanel, RecordList } from './records/record-list.tsx'
+import { isRun } from './run/heat.ts'
+import { RunPanel } from './run/panel.tsx'
+import { timingSource } from './run/stopwatch-key.ts'
+import type { EntranceSession } from './session.ts'
+
+interface Props {
+  env: Pick<Env, 'session' | 'clock'>
+  session: EntranceSession
+  place: ScorePlace
+  changeRegion(): void
+}
+
+export function EntrancePage({ env, session, place, changeRegion }: Props) {
+  const { exam } = session
+  const project = session.book.project.value
+  // Another page's timing holds everything up: its card shows the way back to it.
+  const hasTiming = useComputed(() => openTiming.value !== null).value
+  return (
+    <ScoreFrame
+      place={place}
+      actions={<MoreButton env={env} exam={exam} />}
+      foot={<Foot session={session} />}
+    >
+      <ExamChoice session={session} place={place} changeRegion={changeRegion} />
+      <div id="submission-state" class="entrance-said">
+        <Said message={session.message} notice={session.notice} />
+      </div>
+      {project && (isRun(project) || hasTiming) && (
+        <RunPanel session={session} project={project} address={place.address} />
+      )}
+      <ManualEntry session={session} />
+      <RopeCue
+        item={project?.unit === '次' && !project.manual_only ? project.name : ''}
+        context={project ? timingSource(exam, project) : ''}
+        field="raw"
+      />
+      <RecordList session={session} hub={place.hub} />
+      {project && <LiveBoard session={session} project={project} />}
+      <ComputerPanel session={session} hub={place.hub} />
+    </ScoreFrame>
+  )
+}

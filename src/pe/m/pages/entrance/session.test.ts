@@ -1,0 +1,213 @@
+import { expect, test } from 'vitest'
+import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
+import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { openExam, projectOf } from './opening/exam.ts'
+import { tidyDrafts } from './records/tidy.ts'
+import { createSession } from './session.ts'
+import { draftId } from './work/draft.ts'
+
+const ADDRESS = 'https://localhost/pe/m/entrance.html?c=九年级1班&cid=c901'
+const SETTLED_MS = 40_000
+
+async function openEntrance(world: World, { region = '', address = ADDRESS } = {}) {
+  const { tab, parts } = await openRecording(world, address)
+  const override = region ? { region, cohort: 0 } : undefined
+  const config = await world.run(parts.hub.getConfig(true))
+  const opened = openExam(config, new URL(address), { catalogue: createCatalogue(), override, year: 2026 })
+  if (opened.state !== 'open') throw new Error(opened.state)
+  const { exam } = opened
+  const session = createSession({ ...parts, exam, timing: () => null })
+  tidyDrafts(parts, draftId(exam))
+  parts.hub.mountChrome()
+  const { entry, choice, standing, heat, withdrawing } = session
+  const need = <T>(found: T | undefined): T => {
+    if (found === undefined) throw new Error('It is not there')
+    return found
+  }
+  const pupil = (at: number) => need(exam.pupils.all[at])
+  return {
+    tab,
+    session,
+    pupil,
+    async rope(at: number, count: string) {
+      choice.chooseProject(need(projectOf(exam, 'hz_rope')))
+      await entry.pick(pupil(at))
+      entry.type(count)
+      return entry.save()
+    },
+    /** Laps from 200 seconds on; `runners` names whose they are. */
+    run(runners: readonly (number | undefined)[]) {
+      for (const at of runners.keys()) heat.lap((200 + at) * 1000)
+      const roster = heat.roster(need(session.book.project.peek()))
+      for (const [at, runner] of runners.entries())
+        if (runner !== undefined) roster.assign(at, pupil(runner).refKey)
+    },
+    withdraw: (raw: number) =>
+      withdrawing.withdraw(need(standing.attempts.peek().find(({ record }) => record.raw === raw))),
+    listed: () =>
+      standing.attempts.value.map((one) =>
+        `${one.record.raw} ${standing.verdict(one)} ${standing.remark(one)}`.trim(),
+      ),
+  }
+}
+
+type Page = Awaited<ReturnType<typeof openEntrance>>
+
+const booked = ({ computer }: World) => computer.entrance.store().records.map(({ raw }) => raw)
+const sent = ({ computer }: World) =>
+  computer.inbox.records().map(({ data, state }) => `${data['deleted'] ? 'not ' : ''}${data['raw']} ${state}`)
+
+interface Journey {
+  before(page: Page): unknown
+  step(page: Page): unknown
+  /** The step has left no trace, and the teacher does it again. */
+  isUndone(page: Page): boolean
+  sent: string[]
+  listed: string[]
+  laps: number[]
+}
+
+test.each<[string, Journey]>([
+  [
+    'a save',
+    {
+      before() {},
+      step: (page) => page.rope(2, '184'),
+      isUndone: (page) => page.listed().length === 0,
+      sent: ['184 committed'],
+      listed: ['184 committed'],
+      laps: [],
+    },
+  ],
+  [
+    'a round',
+    {
+      before: (page) => page.run([5, undefined, 1]),
+      step: (page) => page.session.heat.submit(),
+      isUndone: (page) => page.session.heat.bound.value === 2,
+      sent: ['200 committed', '202 committed'],
+      listed: ['200 committed', '202 committed'],
+      laps: [201],
+    },
+  ],
+  [
+    'a withdrawal',
+    {
+      before: (page) => page.rope(2, '158'),
+      step: (page) => page.withdraw(158),
+      isUndone: (page) => page.listed().length === 1,
+      sent: ['158 committed', 'not 158 committed'],
+      listed: [],
+      laps: [],
+    },
+  ],
+])('wherever the app dies during %s, it happens once', { timeout: 120_000 }, async (_, journey) => {
+  for (let writes = 1; writes < 80; writes++) {
+    const world = await pairedPhone()
+    const { phone, run } = world
+    const first = await openEntrance(world)
+    await journey.before(first)
+    await phone.clock.advance(10_000)
+    phone.crashAfterWrites(writes)
+    const work = async () => {
+      await journey.step(first)
+      await new Promise<void>((done) => first.tab.env.clock.after(10_000, done))
+    }
+    await run(first.tab.outcome(work()))
+    const crashed = !first.tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openEntrance(world)
+    if (journey.isUndone(again)) await journey.step(again)
+    await phone.clock.advance(SETTLED_MS)
+    const laps = again.session.heat.laps.value.map(({ seconds }) => seconds)
+    expect([writes, sent(world), again.listed(), laps]).toEqual([
+      writes,
+      journey.sent,
+      journey.listed,
+      journey.laps,
+    ])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+})
+
+test('booked records leave the draft, outlast their receipts, and are withdrawn by their exact tombstone', async () => {
+  const world = await pairedPhone()
+  const address = `${ADDRESS}&task=task-entrance`
+  const first = await openEntrance(world, { address })
+  await first.rope(0, '158')
+  await first.rope(0, '170')
+  await world.phone.clock.advance(SETTLED_MS)
+  expect(first.session.book.now.value.rows).toEqual([])
+  const { local } = first.tab.env
+  for (const key of local.keys()) if (key.startsWith('pe-m-business-receipt:')) local.remove(key)
+  first.tab.close()
+
+  const again = await openEntrance(world, { address })
+  expect(again.listed()).toEqual(['158 committed', '170 committed'])
+  await again.withdraw(170)
+  await world.phone.clock.advance(SETTLED_MS)
+  const [, record, tombstone] = world.computer.inbox.records().map(({ data }) => Object.entries(data))
+  expect(tombstone).toEqual([...(record ?? []), ['deleted', true], ['deleted_at', expect.any(String)]])
+  expect(world.computer.entrance.rows()).toMatchObject([{ raw: 158, unit: '次', score: '7' }])
+})
+
+test('a record that was withdrawn before its refusal goes by itself, and holds up no later one', async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  const page = await openEntrance(world)
+  computer.entrance.seal(true)
+  await page.rope(0, '158')
+  await page.withdraw(158)
+  await phone.clock.advance(SETTLED_MS)
+  computer.entrance.seal(false)
+  await page.rope(0, '185')
+  await phone.clock.advance(SETTLED_MS)
+  expect([sent(world), page.listed()]).toEqual([['158 failed', '185 committed'], ['185 committed']])
+  expect(page.session.book.now.value.withdrawals).toEqual([])
+})
+
+test('in a changed class, what is still somebody’s stays, and the old draft is put aside', async () => {
+  const world = await pairedPhone()
+  const { school } = world.computer
+  world.computer.books = false
+  const first = await openEntrance(world)
+  first.run([0, 1])
+  first.session.heat.submit()
+  first.run([0, 2])
+  await world.phone.clock.advance(SETTLED_MS)
+  first.tab.close()
+  school.students = school.students.filter(({ student_uid }) => student_uid !== first.pupil(0).uid)
+
+  const { session, listed, tab, pupil } = await openEntrance(world)
+  expect(listed()).toEqual(['201 received'])
+  expect(session.heat.laps.value.map(({ key }) => key)).toEqual(['', pupil(1).refKey])
+  expect(session.message.value?.text).toContain('名单已变化')
+  expect(tab.env.local.keys().filter((key) => key.includes(':retained:'))).toHaveLength(1)
+})
+
+test.each([
+  ['under a standard published since', ''],
+  ['on the page of another region', '331000'],
+])('what never reached the outbox arrives %s, with its own identity', async (_, region) => {
+  const world = await pairedPhone()
+  const first = await openEntrance(world)
+  const { local } = first.tab.env
+  const { set } = local
+  local.set = (key, text) => {
+    if (key.startsWith('pe-m-queue-item:')) throw new Error('存储已满')
+    set(key, text)
+  }
+  await first.rope(0, '185')
+  await world.phone.clock.advance(5000)
+  expect(first.session.notice.value?.text).toContain('1 条登记还没进入待传队列')
+  first.tab.close()
+  world.computer.entrance.publishStandard()
+
+  const again = await openEntrance(world, { region })
+  await world.phone.clock.advance(SETTLED_MS)
+  expect([again.listed(), booked(world)]).toEqual([[], [185]])
+  // The new table asks for 186.
+  expect(world.computer.entrance.store().records).toMatchObject([{ scores: { hz_rope: 10 } }])
+})

@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest'
+import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { openFinalPage } from './opening.ts'
+
+const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
+const DAY_MS = 86_400_000
+
+async function openExam(world: World, itemName = '跳绳') {
+  const { tab, parts } = await openRecording(world, ADDRESS)
+  const { hub, drafts } = parts
+  hub.sheet = async () => 'yes'
+  const { session, setUp } = openFinalPage({ ...parts, timing: () => null, isReloaded: false, showTop() {} })
+  const item = session?.book.exam.value.items.find(({ name }) => name === itemName)
+  if (!session || !setUp || !item) throw new Error('The class has no such exam')
+  session.choice.switchItem(item)
+  hub.mountChrome()
+  const enter = async (result: string) => {
+    session.entry.type(result)
+    return session.entry.saveNext()
+  }
+  const shown = () => [...session.standings.value.values()].map(({ row, state }) => `${row?.raw} ${state}`)
+  const idle = async () => {
+    for (let tick = 0; tick < 5; tick++) await new Promise<void>((next) => tab.env.clock.after(1000, next))
+  }
+  return { tab, hub, drafts, session, setUp, enter, shown, idle }
+}
+
+const sent = ({ computer }: World) =>
+  computer.inbox
+    .records()
+    .flatMap(({ data }) => (data['rows'] ?? []) as { name: string; raw: string }[])
+    .map(({ name, raw }) => `${name} ${raw}`)
+
+const sheets = ({ tab }: Awaited<ReturnType<typeof openExam>>) =>
+  tab.env.local.keys().filter((key) => key.startsWith('pe-m-form-draft:final:'))
+
+/** Runs the story with an end of the app after each of its writes, until it runs through. */
+async function atEveryWrite(story: (world: World, end: () => void) => Promise<boolean>): Promise<void> {
+  for (let writes = 1; writes < 200; writes++) {
+    const world = await pairedPhone()
+    if (await story(world, () => world.phone.crashAfterWrites(writes))) return
+  }
+  throw new Error('The work never came to its end')
+}
+
+test(
+  'two days without the computer and an end after any write: the result arrives once, and the item goes on',
+  () =>
+    atEveryWrite(async (world, end) => {
+      const { phone, run } = world
+      const { tab, enter, idle } = await openExam(world)
+      const { trouble } = phone.network
+      phone.network.trouble = () => ({ request: 'failed' })
+      end()
+      await run(tab.outcome(enter('126').then(idle)))
+      const survived = tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+      tab.close()
+      await phone.clock.advance(2 * DAY_MS)
+
+      phone.network.trouble = trouble
+      const again = await openExam(world)
+      if (again.shown().length === 0) await again.enter('126')
+      await again.enter('98')
+      await phone.clock.advance(30_000)
+      expect(sent(world)).toEqual(['王浩宇 126', '李梓涵 98'])
+      expect(again.shown()).toEqual(['126 committed', '98 committed'])
+      return survived
+    }),
+  120_000,
+)
+
+test(
+  'a request for projects, ended after any write, makes one exam and locks nothing',
+  () =>
+    atEveryWrite(async (world, end) => {
+      const { phone, run, computer } = world
+      const { tab, setUp, idle } = await openExam(world)
+      await phone.clock.advance(1000)
+      await run(idle())
+      setUp.edit({ selected: ['跳绳'], name: '补考', date: '2020-01-01' })
+      computer.books = false
+      end()
+      await run(tab.outcome(setUp.submit()))
+      const survived = tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+      tab.close()
+      computer.books = true
+      await computer.inbox.settle()
+
+      const again = await openExam(world)
+      again.session.entry.type('1')
+      await run(again.idle())
+      if (!again.setUp.draft.value.submission) await run(again.setUp.submit())
+      await phone.clock.advance(40_000)
+      expect(computer.inbox.records().map(({ type }) => type)).toEqual(['final_config'])
+      expect(again.setUp.draft.value.submission?.state).toBe('confirmed')
+      return survived
+    }),
+  120_000,
+)
+
+test('the computer’s scores confirm only an equal result, however it is written', async () => {
+  const world = await pairedPhone()
+  world.computer.books = false
+  const { session, enter, shown } = await openExam(world, '篮球运球')
+  for (const grade of ['优秀', '优']) await enter(grade)
+  await world.phone.clock.advance(10_000)
+  const there = [
+    { student_uid: 'stu-50301', raw: '优' },
+    { student_uid: 'stu-50302', raw: '良' },
+  ]
+  session.computer.take(there, session.computer.context.value)
+  expect(shown()).toEqual(['优秀 committed', '优 received'])
+})
+
+test('what the outbox does not take stays pending, can be removed, and goes when it is tried again', async () => {
+  const world = await pairedPhone()
+  const { hub, session, enter } = await openExam(world)
+  const { submit } = hub
+  hub.submit = () => Promise.reject(new Error('手机存储已满'))
+  for (const count of ['101', '102', '103']) await enter(count)
+  await world.run(session.entry.removePending('stu-50302'))
+  await world.phone.clock.advance(1000)
+  expect(session.notice.value?.text).toContain('手机存储已满')
+  expect(session.guard.refusal()).toContain('还有未提交的成绩')
+
+  hub.submit = submit
+  session.notice.value?.action?.press()
+  await world.phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['王浩宇 101', '张子轩 103'])
+  expect(session.guard.refusal()).toBe('')
+})
+
+test('a refused void leaves the result and says so; a result saved after a void is not struck', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const { session, enter, shown } = await openExam(world)
+  await enter('100')
+  await phone.clock.advance(20_000)
+  computer.books = false
+  await run(session.voidByName('王浩宇'))
+  await phone.clock.advance(2000)
+  await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已锁定')
+  await phone.clock.advance(30_000)
+  expect([shown(), session.notice.value?.text]).toEqual([
+    ['100 committed'],
+    expect.stringContaining('已锁定'),
+  ])
+
+  await run(session.voidByName('王浩宇'))
+  await session.entry.startCorrection('stu-50301')
+  await enter('110')
+  await phone.clock.advance(2000)
+  computer.books = true
+  await computer.inbox.settle()
+  await phone.clock.advance(90_000)
+  expect(shown()).toEqual(['110 committed'])
+})
+
+test('a draft of an earlier roster, locked by an earlier version, is handed over; it goes with its exam', async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  const first = await openExam(world)
+  first.drafts.write('final', 'final:五年级3班:final-sum:立定跳远', {
+    ids: ['stu-50301'],
+    date: '2024-06-20',
+    pending: [{ student_uid: 'stu-50301', name: '王浩宇', className: '五年级3班', gender: '男', raw: '201' }],
+    submission: { sid: 'old', state: 'uncertain' },
+  })
+  await phone.clock.advance(30_000)
+  expect([sent(world), sheets(first).length]).toEqual([['王浩宇 201'], 1])
+
+  computer.school.finalBatches = computer.school.finalBatches.filter(({ id }) => id !== 'final-sum')
+  await world.run(first.hub.getConfig(true))
+  first.tab.close()
+  const again = await openExam(world)
+  await phone.clock.advance(10_000)
+  expect(sheets(again)).toEqual([])
+})

@@ -1,0 +1,218 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../../kit/env/env.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { ClassRoster } from '../../recording/class-roster.ts'
+import { createHandOver } from '../../recording/hand-over.ts'
+import { createMessages, type Message, type Say } from '../../recording/messages.ts'
+import type { PageLife } from '../../recording/page-life.ts'
+import { createReceiptChecks } from '../../recording/receipt-checks.ts'
+import type { StudentSort } from '../../score-entry/controls/entry-picker.ts'
+import type { ScoreReadbackContext } from '../../score-entry/readback/merge.ts'
+import type { TestTask } from '../../score-entry/test-task/rules.ts'
+import { type ComputerRows, followComputerRows } from '../../score-page/computer-rows.ts'
+import type { LeaveGuard } from '../../score-page/frame.tsx'
+import type { LiveGradeProps } from '../../score-page/live-grade.tsx'
+import { createSending } from '../../score-page/sending.ts'
+import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
+import { createEntry, type Entry } from './entry/entry.ts'
+import { followLiveGrade } from './entry/live-grade.ts'
+import { createHeat, type Heat } from './run/heat.ts'
+import { stopwatchKey, stopwatchSource } from './run/timing-key.ts'
+import { PAIR_CHANGED } from './words.ts'
+import { type Book, type Chosen, openBook } from './work/book.ts'
+import { type Choice, createChoice } from './work/choice.ts'
+import type { Exam } from './work/exams.ts'
+import { followNotice, leaveGuard } from './work/guard.ts'
+import { type Pupil, pupilsOf, sortPupils } from './work/pupils.ts'
+import { followStandings, type Standing, unmirroredOf, waitingOf } from './work/standings.ts'
+import { createSubmissions, type Submissions } from './work/submissions.ts'
+import { tidySheets } from './work/tidy.ts'
+import { voidByName } from './work/voiding.ts'
+import { openVoids } from './work/voids.ts'
+import { notePlace } from './work-place.ts'
+
+/** One class going through the computer's exams. Signals are what the screen shows, functions what a tap does. */
+export interface FinalSession {
+  readonly roster: ClassRoster
+  readonly exams: readonly Exam[]
+  readonly book: Book
+  readonly sort: ReadonlySignal<StudentSort>
+  /** In the order of `sort`. */
+  readonly pupils: ReadonlySignal<readonly Pupil[]>
+  readonly standings: ReadonlySignal<ReadonlyMap<string, Standing>>
+  readonly computer: ComputerRows
+  /** Changes whenever the computer is known to hold something else than before. */
+  readonly booked: ReadonlySignal<string>
+  readonly liveGrade: ReadonlySignal<LiveGradeProps | undefined>
+  /** What was just done or refused; it goes by itself. */
+  readonly message: ReadonlySignal<Message | undefined>
+  /** What holds until the teacher does something about it. */
+  readonly notice: ReadonlySignal<Message | undefined>
+  /** Nothing can be added to the open sheet; the notice says why. */
+  readonly stopped: ReadonlySignal<boolean>
+  readonly choice: Choice
+  readonly entry: Entry
+  readonly heat: Heat
+  readonly submissions: Submissions
+  readonly guard: LeaveGuard
+  /** Both follow signals. */
+  stopwatchKey(): string
+  stopwatchSource(): string
+  anyTimingOpen(): boolean
+  /** Ask it before everything that a tap changes; it says why not. */
+  mayRecord(): boolean
+  /** Something is typed, measured or on its way. */
+  hasDraft(): boolean
+  voidByName(name: string): Promise<void>
+  say: Say
+}
+
+export interface SessionProps {
+  session: FinalSession
+}
+
+interface Deps {
+  env: Pick<Env, 'local' | 'session' | 'clock' | 'page' | 'random'>
+  hub: MHub
+  drafts: FormDrafts
+  life: PageLife
+  roster: ClassRoster
+  task: TestTask | undefined
+  exams: readonly Exam[]
+  first: Chosen
+  /** The timing that the phone's stopwatch holds. */
+  timing(): StopwatchState | null
+}
+
+const SAID_MS = 6000
+/** After the page is usable. */
+const TIDY_MS = 3000
+
+export function createSession(deps: Deps): FinalSession {
+  const { env, hub, drafts, life, roster, task, exams, first, timing } = deps
+  const { config } = life
+  const { formScope: scope, destination } = life.binding
+  const classKey = roster.key
+  const listed = pupilsOf(roster.students, hub.displayName)
+  const sort = signal<StudentSort>('number')
+  const pupils = computed(() => sortPupils(listed, sort.value))
+
+  const { message, say, hush } = createMessages(env.clock, SAID_MS)
+  const handOver = createHandOver(env, { hub, life })
+  const book = openBook(
+    { env, drafts, handOver, scope, classKey, exams, task, pupils, say },
+    first,
+    hub.localDate(),
+  )
+  const checks = createReceiptChecks(env, { hub, life }, () => [
+    ...waitingOf(standings.peek()),
+    ...voids.open(),
+  ])
+  const { news } = checks
+  const computer = followComputerRows(computed(() => scoreContext(life, roster, book.opened.value)))
+  const standings = followStandings({ hub, destination, book, pupils, computer, news })
+  const voids = openVoids({ env, hub, drafts, handOver, scope, classKey, book, news })
+  const sending = createSending({ handOver, checks })
+  const submissions = createSubmissions({
+    env,
+    config,
+    roster,
+    task,
+    book,
+    handOver,
+    sending,
+    first: voids.unsent,
+    say,
+  })
+
+  const timed = () => ({ roster, task, exam: book.exam.value, item: book.item.value })
+  const ownKey = () => stopwatchKey(timed(), ownTiming(timing()), env.page.address())
+  const isTiming = () => ownTiming(timing())?.key === ownKey()
+  const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
+  const mayRecord = () => {
+    const holds = life.holds()
+    const { blocked } = book.opened.peek()
+    if (life.ended.peek()) say('bad', PAIR_CHANGED)
+    else if (blocked) say('bad', '原任务草稿版本已变化，成绩保留在手机里待电脑核对')
+    return holds && !blocked
+  }
+  const entry = createEntry({
+    hub,
+    life,
+    book,
+    submissions,
+    sort,
+    pupils,
+    mayRecord,
+    hasUnsettledRun,
+    isGiven: handOver.has,
+    say,
+  })
+  const goOn = () => {
+    notePlace(env, { examId: book.exam.peek().id, itemName: book.item.peek().name, isNew: false })
+    hush()
+    void submissions.send()
+  }
+
+  goOn()
+  news.subscribe(() => {
+    if (life.holds()) voids.settle()
+  })
+  env.clock.after(
+    TIDY_MS,
+    () => void tidySheets({ env, hub, life, book, submissions }).catch(() => undefined),
+  )
+
+  return {
+    roster,
+    exams,
+    book,
+    sort,
+    pupils,
+    standings,
+    computer,
+    booked: computed(() => [...unmirroredOf(standings.value), voids.done.value || ''].join('')),
+    liveGrade: followLiveGrade({
+      clock: env.clock,
+      item: book.item,
+      entry,
+      standings,
+      classSize: listed.length,
+    }),
+    message,
+    notice: followNotice({ life, book, submissions, voids, reload: () => env.page.reload() }),
+    stopped: computed(() => life.ended.value !== '' || book.opened.value.blocked),
+    choice: createChoice({ life, book, isTiming, mayRecord, opened: goOn, say }),
+    entry,
+    heat: createHeat({ book, pupils: listed, standings, entry, mayRecord, isTiming, say }),
+    submissions,
+    guard: leaveGuard({ life, book, entry, submissions, hasUnsettledRun }),
+    stopwatchKey: ownKey,
+    stopwatchSource: () => stopwatchSource(timed()),
+    anyTimingOpen: () => timing() !== null,
+    mayRecord,
+    hasDraft: () => hasUnsettledRun() || book.sheet.peek().pending.length > 0 || entry.text.peek() !== '',
+    voidByName: (name) =>
+      voidByName({ hub, life, handOver, book, pupils: listed, submissions, voids, say }, name),
+    say,
+  }
+}
+
+function scoreContext(
+  { config, ended }: PageLife,
+  roster: ClassRoster,
+  { exam, item }: Chosen,
+): ScoreReadbackContext {
+  return {
+    domain: 'final',
+    classId: roster.classId,
+    batchId: exam.id,
+    project: item.name,
+    projectLabel: item.name,
+    unit: item.unit,
+    students: ended.value ? [] : roster.students,
+    owner: config.owner ?? null,
+    local: ended.value !== '' || config.__local === true,
+  }
+}

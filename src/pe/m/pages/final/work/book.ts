@@ -1,0 +1,152 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../../../kit/env/env.ts'
+import { draftIds } from '../../../recording/draft-ids.ts'
+import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../recording/drafted-state.ts'
+import type { HandOver } from '../../../recording/hand-over.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { TestTask } from '../../../score-entry/test-task/rules.ts'
+import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import { carryOver } from './carry-over.ts'
+import { draftOf, EMPTY_SHEET, placeOf, sheetOf } from './draft.ts'
+import type { Exam, ExamItem } from './exams.ts'
+import type { Pupil } from './pupils.ts'
+import type { Sheet } from './sheet.ts'
+
+export interface Chosen {
+  exam: Exam
+  item: ExamItem
+}
+
+/** The sheet on the screen, and the draft that holds it. */
+export interface OpenSheet extends Chosen, DraftedState<Sheet> {
+  id: string
+  rosterChanged: boolean
+  blocked: boolean
+}
+
+/** The sheets of a class, one for each item of each exam; one of them is open. */
+export interface Book {
+  readonly opened: ReadonlySignal<OpenSheet>
+  readonly exam: ReadonlySignal<Exam>
+  readonly item: ReadonlySignal<ExamItem>
+  readonly sheet: ReadonlySignal<Sheet>
+  open(chosen: Chosen): void
+  /** Keeps the change and shows it. False: nothing has changed, and `notKept` is said. */
+  change(next: Sheet, notKept: string): boolean
+  /** For what nobody can repeat: it is shown in any case, and kept with the next change. */
+  add(next: Sheet, notKept: string): void
+  /** The ids of all sheets on the phone, of whichever class. */
+  ids(): string[]
+  /** Any sheet as it stands now, for work behind the page. Never hold it over a wait: it may be opened meanwhile. */
+  at(id: string): DraftedState<Sheet>
+  /** The exam item that the sheet of this id stands for, where it is one of this class and task. */
+  chosenAt(id: string): Chosen | undefined
+}
+
+interface Deps {
+  env: Pick<Env, 'local' | 'clock' | 'page'>
+  drafts: FormDrafts
+  handOver: Pick<HandOver, 'has'>
+  scope: string
+  classKey: string
+  exams: readonly Exam[]
+  task: TestTask | undefined
+  /** In the order of the screen. */
+  pupils: ReadonlySignal<readonly Pupil[]>
+  say: Say
+}
+
+const kind = 'final'
+
+export const TASK_CHANGED = '电脑任务版本或规则已变化，原草稿保留；请回电脑核对'
+
+export const runPid = ({ exam, item }: Chosen): string => `${exam.id}:${item.name}`
+
+/** What the ids of an exam's sheets begin with, under a task or not. */
+export const examPrefix = (classKey: string, examId: string): string => `final:${classKey}:${examId}:`
+
+export function openBook(deps: Deps, first: Chosen, today: string): Book {
+  const { env, drafts, scope, say } = deps
+  const opened = signal(openSheet(deps, first, today))
+  const sheet = computed(() => opened.value.now.value)
+
+  const tell = (notKept: string) => {
+    if (opened.peek().trouble.peek() !== CHANGED_ELSEWHERE) return say('bad', notKept)
+    say('bad', `${notKept}（${CHANGED_ELSEWHERE}）`, {
+      action: { label: '刷新', press: () => env.page.reload() },
+    })
+  }
+
+  return {
+    opened,
+    sheet,
+    exam: computed(() => opened.value.exam),
+    item: computed(() => opened.value.item),
+    open(chosen) {
+      opened.value = openSheet(deps, chosen, sheet.peek().date)
+    },
+    change(next, notKept) {
+      const kept = opened.peek().change(next)
+      if (!kept) tell(notKept)
+      return kept
+    },
+    add(next, notKept) {
+      if (!opened.peek().add(next)) tell(notKept)
+    },
+    ids: () => draftIds(env, drafts, { kind, scope }),
+    at(id) {
+      if (id === opened.peek().id) return opened.peek()
+      const write = (next: Sheet, before: unknown) => draftOf(next, placeOf(before))
+      return openDraft(env, drafts, { kind, id, scope, fresh: EMPTY_SHEET, read: sheetOf, write })
+    },
+    chosenAt: (id) =>
+      deps.exams
+        .flatMap((exam) => exam.items.map((item) => ({ exam, item })))
+        .find((chosen) => `${id}:roster:`.startsWith(`${plainId(deps, chosen)}:roster:`)),
+  }
+}
+
+function openSheet(deps: Deps, chosen: Chosen, date: string): OpenSheet {
+  const { env, drafts, handOver, scope, task, pupils } = deps
+  const keys = pupils.peek().map(({ key }) => key)
+  const fresh: Sheet = {
+    ...EMPTY_SHEET,
+    taskRevision: task?.revision ?? null,
+    taskRuleFingerprint: task?.ruleFingerprint ?? null,
+    ids: [...keys].sort(),
+    date,
+    currentRef: keys[0] ?? '',
+  }
+  const id = draftId(deps, chosen, fresh.ids)
+  let found = { rosterChanged: false, blocked: false }
+  const kept = openDraft<Sheet>(env, drafts, {
+    kind,
+    id,
+    scope,
+    fresh,
+    read(draft) {
+      const stored = sheetOf(draft)
+      if (!stored) return undefined
+      const { sheet, ...rest } = carryOver(stored, fresh, handOver.has)
+      found = rest
+      return sheet
+    },
+    write(sheet) {
+      if (found.blocked) throw new Error(TASK_CHANGED)
+      const current = pupils.peek().findIndex(({ key }) => key === sheet.currentRef)
+      return draftOf(sheet, { pid: runPid(chosen), current })
+    },
+  })
+  return { ...kept, ...found, exam: chosen.exam, item: chosen.item, id }
+}
+
+function plainId({ classKey, task }: Deps, { exam, item }: Chosen): string {
+  return `${examPrefix(classKey, exam.id)}${item.name}${task ? `:t:${task.task_id}` : ''}`
+}
+
+/** After a change of the roster, an earlier version went on in a draft of its own; it goes on there. */
+function draftId(deps: Deps, chosen: Chosen, ids: readonly string[]): string {
+  const plain = plainId(deps, chosen)
+  const split = `${plain}:roster:${encodeURIComponent(JSON.stringify(ids))}`
+  return deps.drafts.read(kind, split, deps.scope) ? split : plain
+}

@@ -1,0 +1,62 @@
+import { PE_FINAL_UTILS } from '../../../../final/final-utils.ts'
+import type { Say } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import type { WorkPlace } from '../work-place.ts'
+import type { Book, Chosen } from './book.ts'
+import type { Exam, ExamItem } from './exams.ts'
+
+/** Which exam, which item, which day. Each answers false when nothing has changed. */
+export interface Choice {
+  switchBatch(exam: Exam): boolean
+  switchItem(item: ExamItem): boolean
+  chooseDate(date: string): boolean
+}
+
+interface Deps {
+  life: Pick<PageLife, 'holds'>
+  book: Book
+  /** The page's own timing is open. */
+  isTiming(): boolean
+  mayRecord(): boolean
+  /** Another sheet is on the screen. */
+  opened(): void
+  say: Say
+}
+
+/** Where the teacher was before the page opened anew, or else the first item of the latest exam. */
+export function firstChosen(exams: readonly Exam[], before: WorkPlace | undefined): Chosen | undefined {
+  const earlier = exams.find(({ id }) => id === before?.examId)
+  const exam = earlier ?? PE_FINAL_UTILS.pickDefaultBatch(exams)
+  if (!exam) return undefined
+  return { exam, item: earlier?.items.find(({ name }) => name === before?.itemName) ?? exam.items[0] }
+}
+
+export function createChoice({ life, book, isTiming, mayRecord, opened, say }: Deps): Choice {
+  const refuse = (reason: string) => {
+    say('bad', reason)
+    return false
+  }
+
+  function turnTo(chosen: Chosen, what: string): boolean {
+    if (!life.holds()) return false
+    if (isTiming()) return refuse(`请先结束本轮计时，再切换${what}`)
+    const { trouble, blocked } = book.opened.peek()
+    const isKept = blocked || trouble.peek() === ''
+    if (!isKept && !book.change(book.sheet.peek(), `当前成绩或已录状态未能保存，暂不能切换${what}`))
+      return false
+    book.open(chosen)
+    opened()
+    return true
+  }
+
+  return {
+    switchBatch: (exam) => exam !== book.exam.peek() && turnTo({ exam, item: exam.items[0] }, '考试'),
+    switchItem: (item) => item !== book.item.peek() && turnTo({ exam: book.exam.peek(), item }, '项目'),
+    chooseDate(date) {
+      const sheet = book.sheet.peek()
+      if (!date || !mayRecord()) return false
+      if (isTiming() || sheet.laps.length > 0) return refuse('先结束计时并保存或清除本轮计时，再修改日期')
+      return book.change({ ...sheet, date }, '日期没存到手机，请刷新后重试')
+    },
+  }
+}

@@ -1,0 +1,73 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Message } from '../../../recording/messages.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import type { LeaveGuard } from '../../../score-page/frame.tsx'
+import type { Entry } from '../entry/entry.ts'
+import { PAIR_CHANGED } from '../words.ts'
+import { type Book, type OpenSheet, TASK_CHANGED } from './book.ts'
+import type { Submissions } from './submissions.ts'
+import type { Voids } from './voids.ts'
+
+interface GuardDeps {
+  life: Pick<PageLife, 'holds'>
+  book: Book
+  entry: Pick<Entry, 'hasUnsavedInput'>
+  submissions: Pick<Submissions, 'stuck'>
+  /** The page's own timing is open, or its round has laps. */
+  hasUnsettledRun(): boolean
+}
+
+/** What holds the teacher on this class and roster. */
+export function leaveGuard({ life, book, entry, submissions, hasUnsettledRun }: GuardDeps): LeaveGuard {
+  return {
+    refusal() {
+      const { unsent, pending } = book.sheet.peek()
+      if (!life.holds()) return PAIR_CHANGED
+      if (unsent.length > 0 && !submissions.stuck.peek()) return '正在提交或提交结果待核对，暂不能切换班级'
+      if (hasUnsettledRun()) return '请先结束计时并保存或清除本轮计时'
+      const isOpen = pending.length > 0 || entry.hasUnsavedInput()
+      return isOpen ? '当前班级还有未提交的成绩，请先提交或清空后再切换班级' : ''
+    },
+    hasInput: entry.hasUnsavedInput,
+    // Writing it again also finds out whether another page has gone on with the draft.
+    isKept: () => life.holds() && book.opened.peek().change(book.sheet.peek()),
+  }
+}
+
+interface NoticeDeps {
+  life: Pick<PageLife, 'ended'>
+  book: Book
+  submissions: Submissions
+  voids: Pick<Voids, 'refusal'>
+  reload(): void
+}
+
+/** What the teacher has to know or do something about; the most pressing of it. */
+export function followNotice(deps: NoticeDeps): ReadonlySignal<Message | undefined> {
+  const { life, book, submissions, voids, reload } = deps
+  const seen = signal<OpenSheet | undefined>(undefined)
+  const warn = (text: string, action?: Message['action']): Message => ({ tone: 'warn', text, action })
+  return computed(() => {
+    const opened = book.opened.value
+    const stuck = submissions.stuck.value
+    const known = {
+      label: '知道了',
+      press() {
+        seen.value = opened
+      },
+    }
+    if (life.ended.value) {
+      return warn('电脑配对已变化，原成绩草稿已保留；请重新打开本页核对', { label: '刷新', press: reload })
+    }
+    if (opened.blocked) return warn(TASK_CHANGED)
+    if (stuck) {
+      const again = { label: '重试', press: () => void submissions.send() }
+      return warn(`本次未进入待传队列，草稿仍在手机里，可重试提交：${stuck}`, again)
+    }
+    if (voids.refusal.value || seen.value === opened) return voids.refusal.value
+    if (opened.movedAside) return warn('手机里的旧成绩草稿无法读取，原内容已保留', known)
+    return opened.rosterChanged
+      ? warn('名单已变化，仍在名单里的学生的成绩和计次已保留，请核对', known)
+      : undefined
+  })
+}

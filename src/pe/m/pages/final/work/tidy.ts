@@ -1,0 +1,44 @@
+import type { Env } from '../../../../../kit/env/env.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
+import { verdictOf } from '../../../recording/receipts.ts'
+import type { Book } from './book.ts'
+import { EMPTY_SHEET } from './draft.ts'
+import { offeredExams } from './exams.ts'
+import { rowKey, type Sheet } from './sheet.ts'
+import type { Submissions } from './submissions.ts'
+
+/** Reading them all at once would hold up whoever is typing. */
+const PAUSE_MS = 50
+
+interface Deps {
+  env: Pick<Env, 'clock'>
+  hub: Pick<MHub, 'receipt'>
+  life: Pick<PageLife, 'holds' | 'config' | 'binding'>
+  book: Book
+  submissions: Submissions
+}
+
+/**
+ * Looks through the sheets that are not on the screen: what never reached the outbox is handed over, and a sheet
+ * goes once the computer has all of it and offers its exam no more.
+ */
+export async function tidySheets({ env, hub, life, book, submissions }: Deps): Promise<void> {
+  const { destination } = life.binding
+  const exams = offeredExams(life.config)
+  const isBooked = (qid = '') =>
+    qid !== '' && verdictOf({ qid, type: 'final', destination }, hub.receipt(qid)) === 'committed'
+  const isDone = ({ laps, recorded, carriers, input, rawValue }: Sheet) =>
+    laps.length === 0 &&
+    (input === '' || rawValue !== null) &&
+    recorded.every((row) => isBooked(carriers.get(rowKey(row))?.qid))
+
+  for (const id of book.ids()) {
+    await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+    if (!life.holds()) return
+    const kept = book.at(id)
+    const isOffered = exams.some((exam) => id.includes(`:${exam.id}:`))
+    if (kept.now.peek().pending.length > 0) await submissions.sendSheets([id])
+    else if (!isOffered && isDone(kept.now.peek())) kept.finish(EMPTY_SHEET)
+  }
+}

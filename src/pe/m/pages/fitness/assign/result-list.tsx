@@ -1,0 +1,127 @@
+import './result-list.css'
+import { useLayoutEffect, useRef } from 'preact/hooks'
+import { Button } from '../../../../../kit/ui/button.tsx'
+import type { ItemProps } from '../item-test.ts'
+import { clearingLabel } from '../timed/round.ts'
+import { ownersText, valueText } from '../work/rows.ts'
+import type { FitnessLap } from '../work/work.ts'
+import { LongPressHint } from './long-press-hint.tsx'
+
+interface Props extends ItemProps {
+  /** Given above the run roster, which has to forget its last taps when the rows are changed from here. */
+  onRearranged?: (() => void) | undefined
+}
+
+/** The results that are still in the draft. */
+export function ResultList({ item, onRearranged }: Props) {
+  const { desk, sheet, round } = item
+  const { timing } = sheet.project
+  const rows = sheet.rows.value
+  const inRun = onRearranged !== undefined
+  const next = inRun ? rows.findIndex(({ assigned }) => !assigned) : -1
+  const clearable = timing ? round.clearable() : []
+  const list = useRef<HTMLOListElement>(null)
+  useLayoutEffect(() => {
+    const row = list.current?.children[next]
+    if (row instanceof HTMLElement) list.current?.scrollTo(0, row.offsetTop - row.offsetHeight)
+  }, [next])
+
+  if (!desk.timingMode.value && rows.length === 0) return <LongPressHint item={item} />
+  const clear = async () => {
+    if (await round.clear()) onRearranged?.()
+  }
+  return (
+    <section class="m-block">
+      <div class="m-head">
+        <h2 id="score-title">
+          {inRun ? '本轮成绩' : timing ? '还没选学生的成绩' : '成绩清单'}{' '}
+          <small id="lapcnt">{rows.length > 0 && `${rows.length} 条`}</small>
+        </h2>
+        {clearable.length > 0 && (
+          <button type="button" class="m-link" id="clear-timed-round" onClick={() => void clear()}>
+            {clearingLabel(clearable)}（{clearable.length}）
+          </button>
+        )}
+      </div>
+      <ol class={inRun ? 'm-lanes fitness-laps in-run' : 'm-lanes fitness-laps'} id="laps" ref={list}>
+        {rows.map((row, at) => (
+          <Row
+            key={at}
+            item={item}
+            row={row}
+            place={at + 1}
+            isNext={at === next}
+            onRearranged={onRearranged}
+          />
+        ))}
+        {rows.length === 0 && (
+          <li class="m-muted">{timing ? '计次后在这里逐条显示' : '填写成绩并选择学生后，在这里核对记录'}</li>
+        )}
+      </ol>
+      {!inRun && <ResultActions item={item} />}
+    </section>
+  )
+}
+
+/** What follows the results. Under a run it stands after the class, which it must not move. */
+export function ResultActions({ item }: ItemProps) {
+  const review = () => {
+    item.desk.dialog.value = { kind: 'review' }
+  }
+  return (
+    <>
+      {item.sheet.rows.value.length > 0 && (
+        <Button id="review-open" look="small ghost" onPress={review}>
+          查看或修改成绩
+        </Button>
+      )}
+      <LongPressHint item={item} />
+    </>
+  )
+}
+
+export function RankWalkButton({ item: { sheet, assigning } }: ItemProps) {
+  return sheet.rows.value.some(({ assigned }) => !assigned) ? (
+    <Button id="rankbtn" look="small ghost" onPress={assigning.startWalk}>
+      按名次归属
+    </Button>
+  ) : null
+}
+
+interface RowProps extends Props {
+  row: FitnessLap
+  place: number
+  isNext: boolean
+}
+
+function Row({ item, row, place, isNext, onRearranged }: RowProps) {
+  const { sheet, assigning, finishOrder } = item
+  const { project } = sheet
+  const waiting = isNext ? '← 下一个' : onRearranged ? '等待点学生' : '选学生'
+  const open = async () => {
+    if (!onRearranged) assigning.open(row)
+    else if (await finishOrder.rowActions(row)) onRearranged()
+  }
+  return (
+    <li class={isNext ? 'm-now' : row.assigned ? undefined : 'warn'}>
+      <button type="button" class="m-row m-grow" onClick={() => void open()}>
+        <small>{row.lane ? `第 ${row.lane} 道` : `第 ${place} 条`}</small>
+        <span class="m-num">
+          {valueText(row, project)} {!project.clock && <small>{project.unit}</small>}
+        </span>
+        <span class="m-grow">
+          {row.assigned ? ownersText(row, sheet.pupil) : waiting}
+          {row.needsReview && ' · 待核对'}
+        </span>
+        {onRearranged ? '⋯' : '›'}
+      </button>
+      <button
+        type="button"
+        aria-label={`撤销第${place}条`}
+        onClick={() => assigning.undo(row) && onRearranged?.()}
+      >
+        撤销
+      </button>
+    </li>
+  )
+}

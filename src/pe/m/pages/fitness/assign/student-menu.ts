@@ -1,0 +1,78 @@
+import { fitnessVoid } from '../../../hub/outbox/score-voids.ts'
+import { studentUid } from '../../../recording/class-roster.ts'
+import { pageLink } from '../../../score-entry/page-link.ts'
+import type { Desk } from '../desk.ts'
+import type { Pupil } from '../opening/pupils.ts'
+import type { Entry } from '../single/entry.ts'
+import type { ItemWork } from '../work/item.ts'
+import type { Outgoing } from '../work/work.ts'
+
+/** Asks what else is to be done for a student: look at the records, test again, or delete the result. */
+export type StudentMenu = (pupil: Pupil) => Promise<void>
+
+const NOT_KEPT = '体测草稿保存失败，请勿关闭页面'
+const RETEST_SAID_MS = 4000
+
+export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, entry: Entry): StudentMenu {
+  const { env, hub, test, timingMode, say } = desk
+  const { className, classId } = test.roster
+  const tell = (text: string) => hub.snack(text, { label: '知道了' })
+
+  function showRecords(pupil: Pupil): void {
+    const uid = String(pupil.student_uid || pupil['uid'] || '')
+    if (uid) env.page.open(pageLink('student', { uid, c: className, cid: classId, t: hub.navigationToken() }))
+    else hub.snack('这位学生还没有身份编号，无法打开记录')
+  }
+
+  async function startRetest(pupil: Pupil): Promise<void> {
+    if (!timingMode.peek()) await entry.pick(pupil, true)
+    else if (sheet.change({ retestKey: pupil.key }, NOT_KEPT)) {
+      say('warn', `正在给${pupil.label}补测：点一条成绩记给他，提交时确认`, { ms: RETEST_SAID_MS })
+    }
+  }
+
+  const isBooked = (pupil: Pupil) =>
+    standing.sent.peek().get(pupil.key)?.verdict === 'committed' ||
+    hub.submittedFitnessStudents(sheet.batch.id).some(({ student_uid }) => student_uid === studentUid(pupil))
+
+  const isBeingDeleted = ({ key }: Pupil) =>
+    sheet.marks.deletions.peek().has(key) || sheet.work.peek().outgoing.some(({ deletes }) => deletes === key)
+
+  function deletionOf(pupil: Pupil): Outgoing {
+    const number = desk.number()
+    const mark = { name: pupil.name, student_uid: studentUid(pupil), class_text: className }
+    const context = { batchId: sheet.batch.id, className, project: sheet.project.name }
+    return {
+      ...number,
+      payload: fitnessVoid([mark], context, number.qid),
+      meta: { cls: className, n: 0, label: `删除${sheet.project.name}成绩` },
+      marksKey: sheet.marksKey,
+      results: {},
+      replaces: {},
+      deletes: pupil.key,
+    }
+  }
+
+  async function deleteResult(pupil: Pupil): Promise<void> {
+    if (isBeingDeleted(pupil)) return tell('已提交删除，电脑确认后不再计入')
+    if (!isBooked(pupil)) return tell(`${pupil.label} 在本批次还没有电脑已接收的成绩，不用删除`)
+    const question = `删除 ${pupil.label} 这条体测成绩？电脑同步删除，原件留痕可追溯。`
+    if (!(await desk.confirm(question, { label: '删除', tone: 'bad' })) || isBeingDeleted(pupil)) return
+    const outgoing = [...sheet.work.peek().outgoing, deletionOf(pupil)]
+    if (!sheet.change({ outgoing }, '删除未完成：请检查手机存储后重试')) return
+    if (await desk.send(sheet.id)) tell(`已提交删除：${pupil.label}`)
+  }
+
+  return async (pupil) => {
+    const isRetested = timingMode.peek() && sheet.work.peek().retestKey === pupil.key
+    const action = await desk.choose(`${pupil.label} · 可以做什么`, [
+      { k: 'check', label: '看这位学生的记录' },
+      { k: 'retest', label: isRetested ? '取消补测' : '给这位学生补测' },
+      { k: 'delete', label: '删除这一条已提交成绩（电脑同步删除）', tone: 'bad' },
+    ])
+    if (action === 'check') showRecords(pupil)
+    else if (action === 'delete') await deleteResult(pupil)
+    else if (action === 'retest' && isRetested) sheet.change({ retestKey: '' }, NOT_KEPT)
+    else if (action === 'retest') await startRetest(pupil)
+  }
+}

@@ -1,0 +1,43 @@
+import type { Desk } from './desk.ts'
+import { isOneMinuteRope } from './opening/projects.ts'
+import type { Sheet } from './work/sheet.ts'
+import { hasInput } from './work/work.ts'
+
+/** Whether the student or the result comes first. */
+export interface EntryModes {
+  /** Sets the mode in which an item opens. */
+  open(sheet: Sheet): void
+  /** The teacher's own choice. Once it was against the stopwatch, no other timed item brings that back by itself. */
+  choose(sheet: Sheet, timingMode: boolean): void
+}
+
+export function createModes({ timing, timingMode, refuse }: Desk): EntryModes {
+  let prefersSingle = false
+  const needsTiming = ({ rows }: Sheet) => !!timing.peek() || rows.peek().some(({ assigned }) => !assigned)
+
+  return {
+    open(sheet) {
+      const { project, work } = sheet
+      if (isOneMinuteRope(project)) timingMode.value = false
+      else if (needsTiming(sheet)) timingMode.value = true
+      else if (work.peek().manualStudentKey) {
+        timingMode.value = false
+        prefersSingle ||= project.timing
+      } else if (project.timing && !prefersSingle) timingMode.value = true
+    },
+    choose(sheet, wanted) {
+      const work = sheet.work.peek()
+      if (wanted === timingMode.peek()) return
+      if (!wanted && needsTiming(sheet))
+        return void refuse('还有计时或未选学生的成绩，请先结束计时并逐条处理')
+      if (work.manualStudentKey && hasInput(work)) {
+        return void refuse('请先保存或清除当前学生的成绩，再切换计时模式')
+      }
+      const nobodysTurn = { manualStudentKey: '', retestKey: wanted ? work.retestKey : '' }
+      const hasTurn = work.manualStudentKey !== '' || work.retestKey !== ''
+      if (hasTurn && !sheet.change(nobodysTurn, '体测草稿保存失败，请勿关闭页面')) return
+      timingMode.value = wanted
+      prefersSingle = !wanted
+    },
+  }
+}

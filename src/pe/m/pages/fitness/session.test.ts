@@ -1,0 +1,230 @@
+import { signal } from '@preact/signals'
+import { expect, test } from 'vitest'
+import { createHub } from '../../hub/create-hub.ts'
+import { openPage } from '../../recording/page-life.ts'
+import { pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import { createFormDrafts } from '../../shell/drafts/store.ts'
+import type { StopwatchLap } from '../../timing/stopwatch/record.ts'
+import { openTest } from './opening/open-test.ts'
+import { createSession } from './session.ts'
+import { fitnessContextFor } from './timed/own-timing.ts'
+import type { FitnessSubmission } from './work/message.ts'
+
+const ROPE = 'c=五年级3班&cid=c503&b=fit-school&p=rope_skip_1min'
+const SPRINT = 'c=五年级3班&cid=c503&b=fit-school&p=run_50m_s'
+const DAY_MS = 86_400_000
+
+async function openFitness({ phone, run }: World, query = ROPE) {
+  const address = `https://localhost/pe/m/fitness.html?${query}`
+  const tab = phone.openTab({ address })
+  const { env } = tab
+  const { hub, watchTeacherContext } = createHub(env)
+  const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
+  const opened = openTest(life.config, new URL(address))
+  const firstProject = opened.state === 'open' ? opened.test.projects[0] : undefined
+  if (opened.state !== 'open' || !firstProject) throw new Error(opened.state)
+  hub.sheet = async (_, actions) => actions.at(-1)?.k
+  const drafts = createFormDrafts(env, hub)
+  const session = createSession({
+    env,
+    hub,
+    drafts,
+    life,
+    test: opened.test,
+    firstProject,
+    openTiming: signal(null),
+  })
+  hub.mountChrome()
+  const item = session.item.value
+  const pupil = pupilsOf(opened.test)
+  return {
+    ...item,
+    tab,
+    session,
+    pupil,
+    said: () => session.desk.message.value?.text,
+    async enter(at: number, text: string, retest = false) {
+      await item.entry.pick(pupil(at), retest)
+      item.entry.type(text)
+      return item.entry.save()
+    },
+    lap(ms: number, more: Partial<StopwatchLap> = {}) {
+      const businessContext = fitnessContextFor(opened.test, item.sheet.batch.id, 'run_50m_s')
+      const origin = { key: 'fitness:run_50m_s', formContext: life.binding.formScope, businessContext }
+      item.round.lap({ ...origin, ms, needsReview: false, ...more } as StopwatchLap, 'round')
+    },
+    async wait(seconds: number) {
+      for (let tick = 0; tick < seconds; tick++)
+        await new Promise<void>((next) => env.clock.after(1000, next))
+    },
+  }
+}
+
+type Page = Awaited<ReturnType<typeof openFitness>>
+
+/** What the computer got, in its order. */
+const sent = ({ computer }: World) =>
+  computer.inbox.records().map(({ data }) => {
+    const { records } = data as Partial<FitnessSubmission>
+    const results = records?.map(
+      ({ student_uid, items }) => `${student_uid.slice(-2)} ${Object.values(items)[0]?.raw}`,
+    )
+    return results?.join() ?? 'void'
+  })
+
+/** Ends the app after each write of the work in turn, and looks at what the next page makes of it. */
+async function crashEverywhere(
+  prepare: (page: Page, world: World) => Promise<unknown>,
+  work: (page: Page) => Promise<unknown>,
+  check: (page: Page, world: World) => Promise<void>,
+): Promise<void> {
+  for (let writes = 1, crashed = true; crashed; writes++) {
+    const world = await pairedPhone()
+    const { phone, run, computer } = world
+    const { origin } = computer
+    const page = await openFitness(world)
+    await run(prepare(page, world))
+    phone.crashAfterWrites(writes)
+    await run(page.tab.outcome(work(page).then(() => page.wait(12))))
+    crashed = !page.tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+    computer.origin = origin
+    const again = await openFitness(world)
+    await phone.clock.advance(60_000)
+    await check(again, world)
+  }
+}
+
+test('wherever the app dies, a result arrives once or is still in its field', async () => {
+  await crashEverywhere(
+    async () => undefined,
+    (page) => page.enter(2, '126'),
+    async ({ entry, standing, pupil, enter }, world) => {
+      const arrived = sent(world).length > 0
+      expect(sent(world)).toEqual(arrived ? ['03 126'] : [])
+      expect(standing.completion(pupil(2).key)).toBe(arrived ? 'received' : '')
+      expect(entry.selected.value).toBe(pupil(arrived ? 3 : 2))
+      expect(await world.run(enter(9, '99'))).toBe(true)
+    },
+  )
+}, 60_000)
+
+test('wherever the app dies, a retest replaces the waiting result or leaves it', async () => {
+  await crashEverywhere(
+    async (page, { computer }) => {
+      computer.origin = 'http://192.168.1.99:1'
+      await page.enter(2, '126')
+      await page.wait(1)
+    },
+    (page) => page.enter(2, '140', true),
+    async ({ entry, standing, pupil }, world) => {
+      const count = entry.isRetest.value ? 126 : 140
+      expect(sent(world)).toEqual([`03 ${count}`])
+      expect(standing.sent.value.get(pupil(2).key)).toMatchObject({ raw: count, verdict: 'committed' })
+    },
+  )
+}, 60_000)
+
+test('wherever the app dies, a deletion arrives once and frees the student', async () => {
+  await crashEverywhere(
+    (page) => page.enter(2, '126').then(() => page.wait(12)),
+    (page) => page.menu(page.pupil(2)),
+    async ({ standing, pupil }, world) => {
+      expect(sent(world)).toEqual(['03 126', 'void'])
+      expect(standing.isFree(pupil(2))).toBe(true)
+    },
+  )
+}, 60_000)
+
+test('a booked retest is shown, though the computer was last read before it', async () => {
+  const world = await pairedPhone()
+  const { enter, wait, desk, lines } = await openFitness(world)
+  await world.run(enter(2, '126').then(() => wait(12)))
+  const booked = { student_uid: 'stu-50303', batchId: 'fit-school', project: 'rope_skip_1min', raw: 126 }
+  desk.computer.take([booked], desk.computer.context.value)
+  expect(lines.value[2]).toMatchObject({ phoneValue: '', computerValue: '126' })
+  await world.run(enter(2, '140', true).then(() => wait(12)))
+  expect(lines.value[2]).toMatchObject({ phoneValue: '140', statusText: '电脑已保存' })
+})
+
+test('a refused deletion keeps the result and says why', async () => {
+  const world = await pairedPhone()
+  const page = await openFitness(world)
+  await world.run(page.enter(2, '126').then(() => page.wait(12)))
+  Object.assign(world.computer.school.fitnessBatches[0] ?? {}, { locked: true })
+  await world.run(page.menu(page.pupil(2)).then(() => page.wait(12)))
+  expect(page.said()).toContain('删除未完成：这个体测批次已锁定')
+  expect(page.standing.completion(page.pupil(2).key)).toBe('received')
+})
+
+test('a second tab neither overwrites the draft nor records a student twice', async () => {
+  const world = await pairedPhone()
+  const [one, other] = [await openFitness(world), await openFitness(world)]
+  await world.run(one.enter(2, '126').then(() => one.wait(5)))
+  expect(await world.run(other.enter(2, '99'))).toBe(false)
+  await world.phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['03 126'])
+})
+
+test('rows outlast a changed roster; that of a student who left waits for another', async () => {
+  const world = await pairedPhone()
+  const before = await openFitness(world, SPRINT)
+  for (const at of [0, 1]) {
+    before.lap(8057 + at * 1000)
+    before.finishOrder.adapter.assign(at, before.pupil(at).key)
+  }
+  world.computer.school.students.shift()
+  await world.run(before.desk.hub.getConfig(true))
+  const after = await openFitness(world, SPRINT)
+  expect(after.sheet.rows.value.map(({ raw, ids }) => [raw, ...ids])).toEqual([[8.06], [9.06, 'stu-50302']])
+  expect(after.sheet.notice).toContain('名单有变化')
+  expect((await openFitness(world, SPRINT)).sheet.rows.value).toHaveLength(2)
+})
+
+test('a time taken after a pause holds up an official test, and stays', async () => {
+  const world = await pairedPhone()
+  const page = await openFitness(world, SPRINT)
+  page.lap(8000, { resumed: true })
+  page.finishOrder.adapter.assign(0, page.pupil(0).key)
+  await world.run(page.commits.submit())
+  expect(page.said()).toContain('正式体测存在暂停后继续的成绩')
+  expect(page.sheet.rows.value).toHaveLength(1)
+})
+
+test('a group that was begun locks the plan, and only the exit leads back to the whole class', async () => {
+  const world = await pairedPhone()
+  const { planning, groups, lanes, lap, pupil, said } = await openFitness(world, SPRINT)
+  planning.continueWithNext()
+  expect([lanes.bind(2, pupil(0).key), lanes.bind(5, pupil(0).key), lanes.bind(5, pupil(8).key)]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  lap(8000, { meta: { lane: 2 } })
+  planning.continueWithNext()
+  expect(said()).toContain('本组还有 7 人')
+  expect([planning.changePlan({ groupSize: 4 }), planning.turnTo(-1)]).toEqual([false, false])
+  await world.run(planning.skipGroup())
+  expect([groups.plan.value.groupIndex, lanes.runner(2)]).toEqual([1, undefined])
+  await world.run(planning.exitGroups())
+  expect(groups.chosen.value).toBeUndefined()
+})
+
+test("yesterday's batch stays on offer while it holds a row, and drafts without work go", async () => {
+  const world = await pairedPhone()
+  const plain = 'c=五年级3班&cid=c503'
+  const sprint = await openFitness(world, plain)
+  sprint.lap(8000)
+  const rope = await openFitness(world)
+  await world.run(rope.enter(0, '100').then(() => rope.wait(12)))
+  sprint.tab.close()
+  rope.tab.close()
+  await world.phone.clock.advance(DAY_MS)
+
+  const today = await openFitness(world, `${plain}&b=fit-school`)
+  await world.run(today.wait(5))
+  expect(today.session.offers[0]).toMatchObject({ id: sprint.sheet.batch.id, isNew: true })
+  const next = await openFitness(world)
+  expect(next.desk.shelf.ids).toEqual([sprint.sheet.id])
+  expect(next.standing.completion(next.pupil(0).key)).toBe('received')
+})

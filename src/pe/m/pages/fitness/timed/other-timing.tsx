@@ -1,0 +1,90 @@
+import { useState } from 'preact/hooks'
+import { Button } from '../../../../../kit/ui/button.tsx'
+import { Card } from '../../../../../kit/ui/card.tsx'
+import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { errorText } from '../../../hub/hub-error.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { StopwatchState } from '../../../timing/stopwatch/record.ts'
+import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
+import { type TimingPlace, timedItem, timerOrigin } from './own-timing.ts'
+
+interface Props {
+  hub: Pick<MHub, 'sheet'>
+  place: TimingPlace
+  timing: StopwatchState
+}
+
+/** A way to have the stopwatch again. */
+interface WayOut {
+  id: string
+  label: string
+  question: string
+  failure: string
+  run(): unknown
+}
+
+const ARCHIVE_UNOWNED: WayOut = {
+  id: 'archive-unowned-timer',
+  label: '保留旧计时并重新开始',
+  question: '旧版计时没有可确认的账号归属。保留原件并重新计时？',
+  failure: '旧计时封存失败，原件仍保留',
+  run: PE_SW.archiveUnowned,
+}
+const ARCHIVE_DETACHED: WayOut = {
+  id: 'archive-detached-timer',
+  label: '保留原电脑计时并重新开始',
+  question: '原电脑的计时尚未结束。保留原件并重新计时？',
+  failure: '原电脑计时封存失败，原件仍保留',
+  run: PE_SW.archiveDetached,
+}
+const DISCARD: WayOut = {
+  id: 'discard-foreign-timer',
+  label: '放弃旧计时',
+  question: '放弃正在运行的旧计时？此次计时不会形成成绩。',
+  failure: '旧计时仍保留，请切回原账号处理',
+  run: PE_SW.discard,
+}
+
+/** An open timing that this page neither reads nor records, and what can be done about it. */
+export function OtherTiming({ hub, place, timing }: Props) {
+  const [failure, setFailure] = useState('')
+  const origin = timerOrigin(place, timing)
+  const way = wayOutOf(timing)
+  const take = async ({ question, label, run, failure: fallback }: WayOut) => {
+    if ((await hub.sheet(question, [{ k: 'yes', label }])) !== 'yes') return
+    try {
+      run()
+    } catch (error) {
+      setFailure(errorText(error, fallback))
+    }
+  }
+  return (
+    <div id="running-elsewhere" role="alert">
+      <Card icon="timer" title={timing.foreignScope ? '旧账号或旧版计时待核对' : '另一个项目仍在计时'}>
+        <p>
+          {timing.foreignScope
+            ? '当前账号不能继续或登记这份计时，请切回原账号。旧版无归属的计时可先封存原件。'
+            : '这里不会把先前计时记成当前项目成绩，请返回原测试页处理。'}
+        </p>
+        {origin && (
+          <Button id="return-to-timer" href={origin}>
+            返回原测试页
+          </Button>
+        )}
+        {way && (
+          <Button id={way.id} look="ghost" onPress={() => void take(way)}>
+            {way.label}
+          </Button>
+        )}
+        {failure && <Notice tone="bad">{failure}</Notice>}
+      </Card>
+    </div>
+  )
+}
+
+/** None for another teacher's timing, and for one that another page started. */
+function wayOutOf(timing: StopwatchState): WayOut | undefined {
+  if (!timing.foreignScope) return timedItem(timing) ? DISCARD : undefined
+  if (timing.unowned) return ARCHIVE_UNOWNED
+  return timing.detached ? ARCHIVE_DETACHED : undefined
+}

@@ -1,0 +1,23 @@
+import type { Desk } from '../desk.ts'
+import { hasResults } from './work.ts'
+
+/** Reading all drafts at once would hold up whoever is typing. */
+const PAUSE_MS = 50
+
+/**
+ * Looks through the drafts that are not on the screen: what has its number is handed over, and those of earlier days
+ * that hold no work go. Today's still hold the groups and lanes of a lesson. Marks always stay.
+ */
+export async function tidyDrafts(
+  { env, hub, life, shelf, send }: Desk,
+  isOnScreen: (id: string) => boolean,
+): Promise<void> {
+  for (const id of shelf.ids) {
+    await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+    if (!life.holds()) return
+    if (shelf.peek(id)?.outgoing.length) await send(id)
+    const work = shelf.peek(id)
+    const isOver = work && !hasResults(work) && work.outgoing.length === 0 && work.day < hub.localDate()
+    if (isOver && !isOnScreen(id) && life.holds()) shelf.remove(id)
+  }
+}

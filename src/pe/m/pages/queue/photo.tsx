@@ -1,0 +1,58 @@
+import type { ComponentChildren } from 'preact'
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
+import { isPhoto } from '../../../../kit/photo/photo-text.ts'
+import { keepStill } from '../../score-entry/input/still.ts'
+import type { LineUpPoint } from './view.ts'
+
+interface Props {
+  photo: string
+  /** A tap beside the markers, in parts of the photo's width and height. */
+  onPoint?(across: number, down: number): void
+  /** The markers. */
+  children: ComponentChildren
+}
+
+/** The line-up in a box of exactly its size, so that a place in percent is the same head on every screen. */
+export function LineUpPhoto({ photo, onPoint, children }: Props) {
+  const mayShow = useMemo(() => isPhoto(photo), [photo])
+  const box = useRef<HTMLDivElement>(null)
+  // The queue bar may come above it between two taps.
+  useLayoutEffect(() => (box.current ? keepStill(box.current).stop : undefined), [])
+  if (!mayShow) return null
+  return (
+    <div class="queue-photo" ref={box}>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: a place on a photo is something to point at */}
+      <img
+        src={photo}
+        alt="班级队列照片"
+        draggable={false}
+        onClick={({ currentTarget, clientX, clientY }) => {
+          const { left, top, width, height } = currentTarget.getBoundingClientRect()
+          onPoint?.((clientX - left) / width, (clientY - top) / height)
+        }}
+      />
+      {children}
+    </div>
+  )
+}
+
+/** Where a point's marker stands in the photo's box. */
+export function placeOf({ x, y }: LineUpPoint): { left: string; top: string } {
+  const within = (value: unknown) => `${Math.min(100, Math.max(0, Number(value) || 0))}%`
+  return { left: within(x), top: within(y) }
+}
+
+/** The list under the photo: for each marker a button that is large enough, with the whole name. */
+export const NameList = ({ children }: { children: ComponentChildren }) => (
+  <fieldset class="queue-names" aria-label="照片编号与学生全名">
+    {children}
+  </fieldset>
+)
+
+export const NameLabel = ({ number, name, word }: { number: string; name: string; word: string }) => (
+  <>
+    <span class="m-num">{number}</span>
+    <b>{name || '未命名学生'}</b>
+    <small>{word}</small>
+  </>
+)

@@ -1,0 +1,144 @@
+import { useComputed } from '@preact/signals'
+import { useEffect, useMemo, useRef, useState } from 'preact/hooks'
+import { Button } from '../../../../../kit/ui/button.tsx'
+import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { displayName } from '../../../hub/plain-texts.ts'
+import { PEPageFeedback } from '../../../shell/feedback/page-feedback.ts'
+import type { LineUpSession } from '../session.ts'
+import type { LineUpPoint } from '../view.ts'
+import { type Face, firstThumbnail, THUMBNAILS } from './faces.ts'
+import type { Signing } from './signing.ts'
+
+const WORDS = { 到: '到齐', 假: '缺勤', 迟: '迟到' } as const
+const TONES = { 到: 'ok', 假: 'bad', 迟: 'warn' } as const
+
+/** One student at a time, with the photo that the computer holds. */
+export function RecognitionCard({
+  session,
+  points,
+}: {
+  session: LineUpSession
+  points: readonly LineUpPoint[]
+}) {
+  const { signing } = session
+  const card = useRef<HTMLElement>(null)
+  const position = Math.max(0, Math.min(signing.position.value, points.length - 1))
+  const faces = useMemo(() => points.map(session.faceOf), [points, session])
+  const face = faces[position]
+  if (!face) return null
+  const moveTo = (next: number) => {
+    if (next === position) return
+    signing.position.value = next
+    PEPageFeedback.switchCard(card.current)
+  }
+  const toggle = () => {
+    if (signing.tapCard(face.key)) PEPageFeedback.confirm(card.current)
+  }
+  return (
+    <section class="m-card queue-card" aria-label="队列认人" ref={card}>
+      <Current key={face.key} signing={signing} face={face} onToggle={toggle} />
+      <Thumbnails signing={signing} faces={faces} position={position} onPress={moveTo} />
+      <div class="queue-steps">
+        <Button look="small ghost" disabled={position === 0} onPress={() => moveTo(position - 1)}>
+          ‹ 上一位
+        </Button>
+        <Toggle key={face.key} signing={signing} student={face.key} onPress={toggle} />
+        <Button
+          look="small ghost"
+          disabled={position === points.length - 1}
+          onPress={() => moveTo(position + 1)}
+        >
+          下一位 ›
+        </Button>
+      </div>
+      <p class="m-muted">头像仅用于本地认人</p>
+    </section>
+  )
+}
+
+/** For components that are made anew for each student. */
+const useMark = (signing: Signing, key: string) => useComputed(() => signing.marks.value.get(key)).value
+
+const Picture = ({ photo }: Pick<Face, 'photo'>) =>
+  photo ? <img src={photo} alt="" /> : <Icon name="person" />
+
+function Current({ signing, face, onToggle }: { signing: Signing; face: Face; onToggle: () => void }) {
+  const mark = useMark(signing, face.key)
+  const facts = [face.number ? `学号 ${face.number} · 仅本地认人` : '头像仅用于本地认人', face.conflict]
+  return (
+    <div class="m-row queue-current">
+      <button type="button" class="queue-face" aria-label={`切换${face.name}的到齐或缺勤`} onClick={onToggle}>
+        <Picture photo={face.photo} />
+      </button>
+      <div class="m-grow">
+        <h2 class="m-bigtitle">{face.name}</h2>
+        <p class="m-muted">
+          {facts.filter(Boolean).join(' · ')} ·{' '}
+          <b class={mark && TONES[mark]}>{mark ? WORDS[mark] : '待确认'}</b>
+        </p>
+      </div>
+    </div>
+  )
+}
+
+function Toggle({ signing, student, onPress }: { signing: Signing; student: string; onPress: () => void }) {
+  const confirmed = useMark(signing, student) === '到'
+  return (
+    <Button look="small" disabled={signing.locked.value} onPress={onPress}>
+      {confirmed ? '改为缺勤' : '确认到齐'}
+    </Button>
+  )
+}
+
+interface ThumbnailsProps extends Pick<ThumbnailProps, 'signing' | 'onPress'> {
+  faces: readonly Face[]
+  position: number
+}
+
+/** The whole class in a row that follows the card, and can be swiped to whoever is missing. */
+function Thumbnails({ signing, faces, position, onPress }: ThumbnailsProps) {
+  const row = useRef<HTMLDivElement>(null)
+  // Those out of sight can wait until the page is drawn.
+  const [whole, setWhole] = useState(position > 0)
+  useEffect(() => setWhole(true), [])
+  useEffect(() => {
+    const part = firstThumbnail(position, faces.length) / faces.length
+    row.current?.scrollTo({ left: row.current.scrollWidth * part })
+  }, [position, faces])
+  return (
+    <div class="queue-thumbs" ref={row}>
+      {(whole ? faces : faces.slice(0, THUMBNAILS)).map((face, place) => (
+        <Thumbnail
+          key={`${face.key} ${place}`}
+          signing={signing}
+          face={face}
+          place={place}
+          current={place === position}
+          onPress={onPress}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface ThumbnailProps {
+  signing: Signing
+  face: Face
+  place: number
+  current: boolean
+  onPress(place: number): void
+}
+
+function Thumbnail({ signing, face, place, current, onPress }: ThumbnailProps) {
+  const mark = useMark(signing, face.key)
+  return (
+    <button type="button" class={mark && TONES[mark]} aria-current={current} onClick={() => onPress(place)}>
+      <span class="queue-face">
+        <Picture photo={face.photo} />
+      </span>
+      <small>
+        {String(place + 1).padStart(2, '0')} {displayName(face.name)}
+      </small>
+    </button>
+  )
+}

@@ -1,0 +1,131 @@
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import type { Clock } from '../../../../../kit/env/env.ts'
+import { errorText } from '../../../hub/hub-error.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
+import type { LineUpClass } from '../line-up-class.ts'
+import { directView, type LineUpPoint } from '../view.ts'
+import type { Work } from '../work.ts'
+import { afterCardTap, afterHeadTap, allPresent, type LineUpMark, type Marks, withMark } from './marks.ts'
+import { objectionTo, signInPayload } from './message.ts'
+
+/** Who is there, for as long as the page is open. */
+export interface Signing {
+  readonly marks: ReadonlySignal<Marks>
+  readonly date: ReadonlySignal<string>
+  /** Which point the card shows; it may lie beyond a view that has shrunk. */
+  readonly position: Signal<number>
+  readonly sent: ReadonlySignal<boolean>
+  /** Nothing can be marked or sent now. */
+  readonly locked: ReadonlySignal<boolean>
+  /** The menu while it is open, with what stopped the send. */
+  readonly menu: Signal<{ objection?: string } | undefined>
+  readonly failure: ReadonlySignal<string>
+  today(): string
+  withoutPhoto(start: 'all-present' | 'one-by-one'): void
+  tapHead(key: string): void
+  holdHead(key: string): void
+  /** False when nothing has changed. */
+  tapCard(key: string): boolean
+  allPresent(): void
+  chooseDate(date: string): void
+  newRound(): void
+  submit(): Promise<void>
+}
+
+interface Deps {
+  clock: Pick<Clock, 'after'>
+  hub: Pick<MHub, 'localDate' | 'queuedText'>
+  group: LineUpClass
+  work: Work
+}
+
+const ALL_PRESENT_MS = 1500
+const SENT_MS = 2200
+
+export function createSigning({ clock, hub, group, work }: Deps): Signing {
+  const marks = signal<Marks>(new Map())
+  const date = signal(hub.localDate())
+  const position = signal(0)
+  const sent = signal(false)
+  const menu = signal<{ objection?: string } | undefined>(undefined)
+  const failure = signal('')
+
+  const mayMark = () => !sent.peek() && work.free()
+  const pointsNow = (): readonly LineUpPoint[] => {
+    const screen = work.screen.peek()
+    return screen.mode === 'sign' ? screen.view.points : []
+  }
+
+  function mark(key: string, next: (mark: LineUpMark | undefined) => LineUpMark): boolean {
+    if (!mayMark()) return false
+    marks.value = withMark(marks.peek(), key, next(marks.peek().get(key)))
+    return true
+  }
+
+  /** Good news, which after a while gives way to `then`. */
+  function cheer(text: string, ms: number, then: { text: string } | undefined): void {
+    const notice = { tone: 'ok', text } as const
+    work.notice.value = notice
+    clock.after(ms, () => {
+      if (work.notice.peek() === notice) work.notice.value = then
+    })
+  }
+
+  return {
+    marks,
+    date,
+    position,
+    sent,
+    locked: computed(() => sent.value || work.submitting.value),
+    menu,
+    failure,
+    today: () => hub.localDate(),
+    withoutPhoto(start) {
+      if (!work.free()) return
+      const view = directView(group.pupils)
+      if (start === 'all-present' && !sent.peek()) marks.value = allPresent(view.points)
+      work.screen.value = { mode: 'sign', view }
+    },
+    tapHead: (key) => void mark(key, afterHeadTap),
+    holdHead: (key) => void mark(key, () => '迟'),
+    tapCard: (key) => mark(key, afterCardTap),
+    allPresent() {
+      if (!mayMark()) return
+      marks.value = allPresent(pointsNow())
+      menu.value = undefined
+      cheer('已全部到齐', ALL_PRESENT_MS, undefined)
+    },
+    chooseDate(next) {
+      if (next) date.value = next
+    },
+    newRound() {
+      if (!work.free()) return
+      batch(() => {
+        marks.value = new Map()
+        sent.value = false
+        position.value = 0
+        menu.value = undefined
+        work.notice.value = { text: '新一轮签到已开始，请重新逐人核对' }
+      })
+    },
+    async submit() {
+      if (!mayMark()) return
+      const signIn = { group, points: pointsNow(), marks: marks.peek(), date: date.peek() }
+      const objection = objectionTo(signIn, hub.localDate())
+      menu.value = objection ? { objection } : undefined
+      if (objection) return
+      failure.value = ''
+      try {
+        const meta = { cls: group.className, n: signIn.points.length, label: '队列签到' }
+        const reply = await work.send('rollcall', signInPayload(signIn), meta)
+        const text = reply.queued
+          ? `${hub.queuedText('队列签到', reply)}；电脑原账仍需核对`
+          : '电脑端已接收队列签到，仍需在电脑端核对入账'
+        sent.value = true
+        cheer(text, SENT_MS, { text })
+      } catch (error) {
+        failure.value = `提交失败：${errorText(error)}`
+      }
+    },
+  }
+}

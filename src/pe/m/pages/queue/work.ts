@@ -1,0 +1,49 @@
+import { type Signal, signal } from '@preact/signals'
+import type { SubmitMeta, SubmitResult } from '../../hub/records.ts'
+import type { HandOver, NumberedRecord } from '../../recording/hand-over.ts'
+import type { Message } from '../../recording/messages.ts'
+import type { PageLife } from '../../recording/page-life.ts'
+import type { FoundView, LineUpView } from './view.ts'
+
+export type Screen = { mode: 'capture' } | { mode: 'mark' | 'sign'; view: LineUpView }
+
+/** What labelling and signing share: the screen, its notice, and one record on its way at a time. */
+export interface Work {
+  readonly screen: Signal<Screen>
+  readonly notice: Signal<Message | undefined>
+  readonly submitting: Signal<boolean>
+  /** Ask it before everything that a tap changes. */
+  free(): boolean
+  /** Fails when the record is nowhere; sent again unchanged, it keeps its number. */
+  send(type: 'queueview' | 'rollcall', payload: object, meta: SubmitMeta): Promise<SubmitResult>
+}
+
+export function createWork(
+  life: Pick<PageLife, 'holds'>,
+  handOver: HandOver,
+  { view, notice }: FoundView,
+): Work {
+  const submitting = signal(false)
+  let unsent: NumberedRecord<object> | undefined
+
+  return {
+    screen: signal<Screen>(view ? { mode: 'sign', view } : { mode: 'capture' }),
+    notice: signal<Message | undefined>(notice ? { tone: 'warn', text: notice } : undefined),
+    submitting,
+    free: () => !submitting.peek() && life.holds(),
+    async send(type, payload, meta) {
+      if (!unsent || JSON.stringify(unsent.payload) !== JSON.stringify(payload)) {
+        unsent = { ...handOver.number(), payload }
+      }
+      submitting.value = true
+      try {
+        const reply = await handOver.give(type, unsent, { meta })
+        unsent = undefined
+        if (reply.state === 'failed') throw new Error('电脑入账失败，请在原电脑核对，原件仍保留')
+        return reply
+      } finally {
+        submitting.value = false
+      }
+    },
+  }
+}

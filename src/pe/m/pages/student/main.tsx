@@ -1,0 +1,20 @@
+import '../../../../kit/ui/page.css'
+import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { jpegFrom } from '../../../../kit/photo/jpeg.ts'
+import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
+import { createHandOver } from '../../recording/hand-over.ts'
+import { keepSearchOfAddress } from '../../recording/roster-return.ts'
+import { startPage } from '../../recording/start-page.tsx'
+import { StudentPage } from './page.tsx'
+import { createSession } from './session.ts'
+
+const env = browserEnv()
+const place = document.getElementById('page') ?? document.body
+
+void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, place }, (life) => {
+  keepSearchOfAddress(env, life.binding.formScope)
+  const address = env.page.address()
+  const handOver = createHandOver(env, { hub: MHUB, life })
+  const session = createSession({ life, address, handOver, makePhoto: jpegFrom })
+  return <StudentPage session={session} address={address} token={MHUB.navigationToken()} />
+})

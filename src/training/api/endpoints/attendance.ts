@@ -1,0 +1,46 @@
+import type { HalfDay } from '../../../kit/cloud-days.ts'
+import type { TrainingApiClient } from '../client.ts'
+import type { ApiEnvelope } from '../envelope.ts'
+import type { Query } from '../paths.ts'
+
+export type AttendanceStatus = 'on_time' | 'late' | 'absent' | 'leave'
+
+export interface AttendanceRecord {
+  id?: string
+  athleteId: string
+  session: HalfDay
+  status: AttendanceStatus
+  checkInTime: number
+}
+
+export interface AttendanceStats {
+  totals?: { total: number; rate: number }
+  classSummary?: { className: string; rate: number; total: number; late: number; absent: number }[]
+}
+
+/** Without a status the cloud decides by the cut-off between on time and late. */
+export interface CheckIn {
+  athleteId: string
+  status?: AttendanceStatus
+}
+
+export type SessionReceipt = ApiEnvelope & { count?: number; session?: string; replayed?: boolean }
+
+export function createAttendanceApi(client: TrainingApiClient) {
+  return {
+    checkIn: (items: readonly CheckIn[], { cutoff, session }: { cutoff: string; session: HalfDay }) =>
+      client.post<ApiEnvelope<AttendanceRecord[]>>('/attendance/check-in', {
+        items,
+        cutoff,
+        session,
+        force: true,
+      }),
+    batchSession: (payload: object, operationId: string) =>
+      client.post<SessionReceipt>('/attendance/batch-session-v2', payload, {
+        headers: { 'X-Operation-Id': operationId },
+      }),
+    list: (params: { from: number; to: number }) =>
+      client.get<ApiEnvelope<AttendanceRecord[]>>('/attendance', { params }),
+    stats: (params: Query) => client.get<ApiEnvelope<AttendanceStats>>('/attendance/stats', { params }),
+  }
+}

@@ -1,0 +1,45 @@
+import type { ClientDeps, TrainingApiClient } from '../client.ts'
+import type { OperationIdStore } from '../operation-ids.ts'
+import { createAppLinkApi } from './app-link.ts'
+import { createAthletesApi } from './athletes.ts'
+import { createAttendanceApi } from './attendance.ts'
+import { createAuthApi } from './auth.ts'
+import { createGroupsApi } from './groups.ts'
+import { createMatchesApi } from './matches.ts'
+import { createParentBindingsApi } from './parent-bindings.ts'
+import { createPlansApi } from './plans.ts'
+import { createRemovedAthletes } from './removed-athletes.ts'
+import { createSchoolsApi } from './schools.ts'
+import { createSettingsApi } from './settings.ts'
+import { createShotsApi } from './shots.ts'
+import { createSportsApi } from './sports.ts'
+import { createTacticsApi } from './tactics.ts'
+import { createTeamsApi } from './teams.ts'
+
+/** The cloud's endpoints, one object an area. `recordsApi` writes through the outbox and lies in `records/`. */
+export type TrainingApiIndex = ReturnType<typeof createEndpoints>
+
+export function createEndpoints(
+  client: TrainingApiClient,
+  operationIds: OperationIdStore,
+  deps: Omit<ClientDeps, 'onUnauthorized'>,
+) {
+  const removed = createRemovedAthletes(client, operationIds, deps.identity.appStorage)
+  return {
+    appLinkApi: createAppLinkApi(deps.env),
+    athletesApi: createAthletesApi(client, operationIds, removed),
+    attendanceApi: createAttendanceApi(client),
+    authApi: createAuthApi(client, deps),
+    groupsApi: createGroupsApi(client),
+    matchesApi: createMatchesApi(client),
+    parentBindingsApi: createParentBindingsApi(client),
+    plansApi: createPlansApi(client),
+    schoolsApi: createSchoolsApi(client),
+    settingsApi: createSettingsApi(client),
+    shotsApi: createShotsApi(client),
+    sportsApi: createSportsApi(client),
+    tacticsApi: createTacticsApi(client),
+    teamsApi: createTeamsApi(client),
+    classifyMissingAthletes: removed.classifyMissingAthletes,
+  }
+}

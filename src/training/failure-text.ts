@@ -1,0 +1,7 @@
+import { fieldsOf } from '../kit/plain-data.ts'
+
+/** What a failure says of itself, else the caller's words. */
+export function failureText(error: unknown, fallback: string): string {
+  const { message } = fieldsOf(error)
+  return typeof message === 'string' && message !== '' ? message : fallback
+}

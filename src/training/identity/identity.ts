@@ -1,0 +1,94 @@
+import { type Signal, signal } from '@preact/signals'
+import { fieldsOf, isMap, listOf, textOf } from '../../kit/plain-data.ts'
+import type { TrainingEnv } from '../training-env.ts'
+import { type AppStorage, createAppStorage } from './app-storage.ts'
+import { createOfflineSessionStore, type OfflineTrainingSessionStore } from './offline-session.ts'
+import type { AppRole, Current, SchoolEntry, TrainingOwner, TrainingUser } from './people.ts'
+import { storedTokens, type TokenStorage, tokensInMemory } from './token-storage.ts'
+
+export const NO_OWNER = '请先登录教师账号并选择学校'
+
+/** The teacher as pages show them. It changes when a link is complete; the store offers the same signals. */
+export interface SignedIn {
+  token: Signal<string | null>
+  user: Signal<TrainingUser | null>
+  currentSchoolId: Signal<string | null>
+  schools: Signal<readonly SchoolEntry[]>
+}
+
+/** Who works here. It leans on no other service, and all of them read it. */
+export interface Identity {
+  readonly appStorage: AppStorage
+  readonly tokenStorage: TokenStorage
+  readonly offline: OfflineTrainingSessionStore
+  readonly signedIn: SignedIn
+  /** Counts the completed links, also those of the same teacher. */
+  readonly links: Signal<number>
+  storedUserId(): string
+  /** The stored teacher and school, whether or not a token is held. */
+  storedTeacher(): TrainingOwner | undefined
+  /** The stored teacher and school while their token is held. */
+  linkedTeacher(): TrainingOwner | undefined
+  /** Whose vault may be used: the linked teacher's, or without a token that of a valid offline session. */
+  owner(): TrainingOwner | undefined
+  /** Take it before a wait: true afterwards while token, person and school are those of this moment. */
+  watch(role?: AppRole): Current
+}
+
+export function createIdentity(env: Pick<TrainingEnv, 'local' | 'clock' | 'INTEGRATED_TRAINING'>): Identity {
+  const appStorage = createAppStorage(env.local)
+  const tokenStorage = env.INTEGRATED_TRAINING ? tokensInMemory(env.local) : storedTokens(appStorage)
+  const offline = createOfflineSessionStore(env.clock)
+
+  const teacherToken = () => tokenStorage.getStorageSync('authToken')
+  const storedUserId = () => textOf(fieldsOf(appStorage.get('authUser'))['id'])
+
+  function storedTeacher(): TrainingOwner | undefined {
+    const userId = storedUserId()
+    const schoolId = appStorage.text('currentSchoolId')
+    return userId && schoolId ? { userId, schoolId } : undefined
+  }
+
+  function factsOf(role: AppRole): string {
+    return JSON.stringify(
+      role === 'teacher'
+        ? [teacherToken(), storedUserId(), appStorage.text('currentSchoolId')]
+        : [tokenStorage.getStorageSync('parentToken'), appStorage.text('parentSchoolId')],
+    )
+  }
+
+  return {
+    appStorage,
+    tokenStorage,
+    offline,
+    signedIn: signedInAtStart(appStorage, tokenStorage),
+    links: signal(0),
+    storedUserId,
+    storedTeacher,
+    linkedTeacher: () => (teacherToken() ? storedTeacher() : undefined),
+    owner: () => (teacherToken() ? storedTeacher() : offline.getOfflineTrainingSession()),
+    watch(role = 'teacher') {
+      const facts = factsOf(role)
+      return () => factsOf(role) === facts
+    },
+  }
+}
+
+function signedInAtStart(storage: AppStorage, tokens: TokenStorage): SignedIn {
+  const signedIn: SignedIn = {
+    token: signal(null),
+    user: signal(null),
+    currentSchoolId: signal(null),
+    schools: signal([]),
+  }
+  try {
+    const user = storage.get('authUser')
+    signedIn.token.value = tokens.getStorageSync('authToken') ?? null
+    signedIn.user.value = isMap(user) ? { ...user, id: textOf(user['id']) } : null
+    signedIn.currentSchoolId.value = storage.text('currentSchoolId') ?? null
+    signedIn.schools.value = listOf(storage.get('authSchools')) as readonly SchoolEntry[]
+  } catch (error) {
+    console.warn('The stored identity cannot be read:', error)
+  }
+  return signedIn
+}

@@ -1,0 +1,32 @@
+import { useLayoutEffect } from 'preact/hooks'
+import type { Current } from '../identity/people.ts'
+import { useLaterShow, useNewest, usePullDown } from '../runtime/page/life.ts'
+import { type Scope, useUntilReplaced } from './scope.ts'
+import { createLoadSlot, type Loaded } from './slots.ts'
+
+export interface Load<T> extends Loaded<T> {
+  reload(): Promise<void>
+}
+
+/**
+ * Reads at once, on every later show and on pull-down. When the scope or a key changes, what was read is gone
+ * in the same drawing and is read anew. It says `loading` while the scope has nobody to read for.
+ */
+export function useLoad<T>(
+  scope: Scope,
+  keys: readonly unknown[],
+  read: (current: Current) => Promise<T>,
+): Load<T> {
+  const newestRead = useNewest(read)
+  const { state, reload } = useUntilReplaced(
+    (inUse) => {
+      const slot = createLoadSlot<T>(() => inUse() && scope.current())
+      return { state: slot.state, reload: () => slot.load(newestRead.current) }
+    },
+    [scope, ...keys],
+  )
+  useLayoutEffect(() => void reload(), [reload])
+  useLaterShow(reload)
+  usePullDown(reload)
+  return { ...state.value, reload }
+}

@@ -1,0 +1,123 @@
+import { describe, expect, test } from 'vitest'
+import { refusal } from '../testing/small-cloud.ts'
+import { trainingPhone } from '../testing/test-training.ts'
+import { describeRecordFailure } from './record-failure.ts'
+import { stopwatchKey } from './stopwatch-rounds.ts'
+
+const row = { athleteId: 'x1', score: 12.5, event: '100m' }
+const BATCH = 'POST /records/batch'
+
+describe('the outbox', () => {
+  test('books a submission once, whichever write is the last before a crash', async () => {
+    for (let writes = 1, crashed = true; crashed; writes++) {
+      const { launch, phone, cloud } = trainingPhone()
+      const first = await launch()
+      phone.crashAfterWrites(writes)
+      crashed = !(await first.tab.outcome(first.recordsApi.create(row)))
+      if (!crashed) expect(writes).toBe(3)
+      phone.crash()
+
+      const { outbox } = await launch()
+      for (const intent of outbox.pendingRecordIntents()) await outbox.retryRecordIntent(intent)
+      expect(cloud.records).toEqual([row])
+      expect(outbox.pendingRecordIntents()).toEqual([])
+    }
+  })
+
+  test('sends the same content under the same id after a lost reply, and after a save that failed behind the receipt', async () => {
+    const { launch, phone, cloud } = trainingPhone()
+    const page = await launch()
+    phone.network.trouble = () => ({ reply: 'lost' })
+    const failure = await phone.clock.until(page.recordsApi.create(row).catch((error) => error))
+    expect(describeRecordFailure(failure)).toMatchObject({ kind: 'network', batchRolledBack: false })
+
+    phone.network.trouble = () => {
+      page.trouble.database = true
+      return undefined
+    }
+    await expect(page.recordsApi.create(row)).rejects.toThrow('待确认提交')
+    phone.network.trouble = () => undefined
+    page.trouble.database = false
+    await page.recordsApi.create({ event: '100m', score: 12.5, athleteId: 'x1', date: undefined })
+    expect(cloud.records).toEqual([row])
+  })
+
+  test.each([
+    ['an incomplete receipt', { count: 2 }, 'other', 1],
+    ['a failure of the cloud', refusal(500), 'other', 1],
+    ['a removed athlete', refusal(409, { removedIds: ['x1'] }), 'removed', 0],
+    ['a foreign athlete', refusal(400, { message: '学生 x1 不属于本校' }), 'foreign', 0],
+    ['a read-only assistant', refusal(403, { message: '只读助教' }), 'permission', 0],
+  ])('%s', async (_, answer, kind, pending) => {
+    const { launch, cloud } = trainingPhone()
+    const { recordsApi, outbox } = await launch()
+    cloud.routes[BATCH] = () => answer
+    const failure = await recordsApi
+      .batch([row], true, { current: () => true, discardRejected: true })
+      .catch((e) => e)
+    expect(describeRecordFailure(failure).kind).toBe(kind)
+    expect(outbox.pendingRecordIntents()).toHaveLength(pending)
+  })
+
+  test('a correction keeps its row’s id across a reload, and its receipt ends the earlier batch', async () => {
+    const { launch, phone, cloud } = trainingPhone()
+    const first = await launch()
+    const attempts = first.createScoreAttempts()
+    const [sent] = attempts.prepare([row])
+    phone.network.trouble = () => ({ request: 'failed' })
+    await expect(first.recordsApi.batch(attempts.prepare([row]))).rejects.toMatchObject({ kind: 'network' })
+    phone.network.trouble = () => undefined
+
+    const next = await launch()
+    const saved = JSON.parse(JSON.stringify(attempts.snapshot()))
+    expect(() => next.createScoreAttempts([...saved, ...saved])).toThrow('待确认成绩格式无法核对')
+    const restored = next.createScoreAttempts(saved)
+    restored.reject(restored.prepare([{ ...row, score: -1 }]))
+    await next.recordsApi.batch(restored.prepare([{ ...row, score: 12.1 }]))
+    expect(cloud.records).toEqual([{ ...sent, score: 12.1, previousContent: { ...row, date: null } }])
+    expect(next.outbox.pendingRecordIntents()).toEqual([])
+  })
+
+  test('takes no 101st submission, and no other content under a known id', async () => {
+    const { outbox, recordsApi } = await trainingPhone().launch()
+    for (let count = 100; count < 200; count++) outbox.retainRecordIntent('/records', row, `lap-id-${count}`)
+    await expect(recordsApi.create(row)).rejects.toThrow('请先到训练中心核对待确认记录')
+    expect(() => outbox.retainRecordIntent('/records', { ...row, score: 1 }, 'lap-id-100')).toThrow(
+      '原提交内容不一致',
+    )
+    await outbox.retryRecordIntent(outbox.retainRecordIntent('/records', row, 'lap-id-100'))
+    expect(outbox.pendingRecordIntents()).toHaveLength(99)
+  })
+})
+
+test('a stopwatch round is read only when all of it agrees, and a receipt marks its lap once', async () => {
+  const { stopwatches } = await trainingPhone().launch()
+  const key = stopwatchKey('a1', 's1', 't1')
+  const submission = { athleteId: 'x1', event: '100m', date: 5, score: 0.11 }
+  const lap = { id: 'lap-1', ms: 105, date: 5, athleteId: 'x1', saveState: 'saving' as const, submission }
+  const round = { ...stopwatches.freshStopwatch('100m'), rosterIds: ['x1'], laps: [lap] }
+  const broken = [
+    { laps: [lap, lap] },
+    { rosterIds: ['x2'] },
+    { laps: [{ ...lap, submission: undefined }] },
+    { laps: [{ ...lap, submission: { ...submission, score: 0.12 } }] },
+    {
+      prepared: {
+        teamId: 't2',
+        teamName: '',
+        eventLabel: '',
+        roster: [{ id: 'x1', name: '李明', className: '' }],
+      },
+    },
+  ]
+  for (const change of broken) {
+    stopwatches.writeStopwatch(key, { ...round, ...change })
+    expect(() => stopwatches.preparedStopwatches('a1', 's1')).toThrow('本机计时记录无法读取')
+  }
+  stopwatches.writeStopwatch(key, round)
+  const reconcile = () => stopwatches.reconcileStopwatchRounds([{ operationId: 'lap-1', recordId: 7 }])
+  expect([reconcile(), reconcile()]).toEqual([1, 0])
+  expect(stopwatches.readStopwatch(key)?.laps).toEqual([
+    { ...lap, saveState: 'saved', saved: true, recordId: 7 },
+  ])
+})

@@ -1,0 +1,184 @@
+import { digestBytes } from '../../kit/byte-digest.ts'
+import { canonicalText } from '../../kit/canonical-text.ts'
+import type { Env } from '../../kit/env/env.ts'
+import { fieldsOf } from '../../kit/plain-data.ts'
+import type { TrainingApiClient } from '../api/client.ts'
+import { isOperationId, newOperationId } from '../api/operation-ids.ts'
+import { failureText } from '../failure-text.ts'
+import type { Identity } from '../identity/identity.ts'
+import type { Current } from '../identity/people.ts'
+import { vaultKey } from '../vault/keys.ts'
+import type { TrainingVault } from '../vault/vault.ts'
+import {
+  isCompleteReceipt,
+  isCoveredBy,
+  isIntentPath,
+  type Receipt,
+  type RecordIntent,
+  readIntent,
+} from './intent.ts'
+
+export interface SubmitOptions {
+  /** Nothing is sent once this is false. */
+  current: Current
+  /** Whether a failure is final, so that an entry which this very call made need not wait for a retry. */
+  discardNewIfRejected?: ((error: unknown) => boolean) | undefined
+}
+
+/** Scores and play time: stored, saved, sent under one operation id however often, gone only with a receipt. */
+export interface RecordIntentOutbox {
+  /** The same content again is the same submission, for as long as it waits. */
+  submitRecordIntent(path: string, payload: object, options?: SubmitOptions): Promise<Receipt>
+  /** Stores a submission under the caller's own id. It is not saved yet: `retryRecordIntent` saves first. */
+  retainRecordIntent(path: string, payload: object, operationId: string): RecordIntent
+  /** Joins a running send of the same intent. `guard` stops the send by throwing. */
+  retryRecordIntent(intent: RecordIntent, guard?: () => void): Promise<Receipt>
+  /** The caller saves. */
+  forgetRecordIntent(intent: RecordIntent): void
+  /** Oldest first. */
+  pendingRecordIntents(): RecordIntent[]
+}
+
+interface OutboxDeps {
+  env: Env
+  identity: Identity
+  vault: TrainingVault
+  client: TrainingApiClient
+}
+
+const MOST_PENDING = 100
+const CLASSIFYING = ['isApiError', 'kind', 'status', 'code', 'data', 'body', 'retryable']
+
+export function createOutbox({ env, identity, vault, client }: OutboxDeps): RecordIntentOutbox {
+  const storage = vault.trainingStorage
+  const sending = new Map<string, Promise<Receipt>>()
+
+  function prefix(): string {
+    const teacher = identity.linkedTeacher()
+    if (!teacher) throw new Error('请先关联教师账号并选择学校')
+    return vaultKey('pe-training-pending', teacher)
+  }
+
+  const isOwn = ({ key }: RecordIntent) => key.startsWith(prefix())
+
+  function stored(key: string): RecordIntent | undefined {
+    const text = storage.getItem(key)
+    return text === null ? undefined : readIntent(key, text)
+  }
+
+  function pendingRecordIntents(): RecordIntent[] {
+    const own = prefix()
+    const keys = storage.keys().filter((key) => key.startsWith(own))
+    return keys.flatMap((key) => stored(key) ?? []).sort((one, other) => one.createdAt - other.createdAt)
+  }
+
+  function add(
+    key: string,
+    operationId: string,
+    path: string,
+    payload: object,
+    whenFull: string,
+  ): RecordIntent {
+    if (pendingRecordIntents().length >= MOST_PENDING) throw new Error(whenFull)
+    const text = JSON.stringify({ operationId, path, payload, createdAt: env.clock.now(), key })
+    const intent = readIntent(key, text)
+    storage.setItem(key, text)
+    return intent
+  }
+
+  async function send(intent: RecordIntent, guard?: () => void): Promise<Receipt> {
+    const { key, path, payload, operationId } = intent
+    await vault.flushTrainingStorage()
+    guard?.()
+    const text = isOwn(intent) ? storage.getItem(key) : null
+    if (text === null) throw new Error('账号学校或待确认记录已改变，请返回原页面核对')
+    const reply = await client.post<Receipt>(path, payload, { headers: { 'X-Operation-Id': operationId } })
+    if (!isOwn(intent)) throw new Error('账号或学校已改变，原待确认项已保留')
+    if (!isCompleteReceipt(intent, reply)) throw new Error('提交回执不完整，请保留原记录并重试核对')
+    storage.removeItem(key)
+    try {
+      await vault.flushTrainingStorage()
+    } catch (error) {
+      // The caller hears of a failure and will send again: under a new id the cloud would count it twice.
+      if (vault.trainingStorageReady()) storage.setItem(key, text)
+      throw error
+    }
+    return reply
+  }
+
+  async function retryRecordIntent(intent: RecordIntent, guard?: () => void): Promise<Receipt> {
+    if (!isOwn(intent)) throw new Error('请切回原学校重试这笔记录')
+    const running = sending.get(intent.key) ?? send(intent, guard).finally(() => sending.delete(intent.key))
+    sending.set(intent.key, running)
+    return running
+  }
+
+  /** Whether they are gone. Tidying never changes a submission's outcome. */
+  async function discard(unwanted: (waiting: RecordIntent) => boolean): Promise<boolean> {
+    try {
+      const keys = pendingRecordIntents().flatMap((waiting) => (unwanted(waiting) ? waiting.key : []))
+      if (keys.length === 0) return false
+      storage.setItems(Object.fromEntries(keys.map((key) => [key, null])))
+      await vault.flushTrainingStorage().catch(() => undefined)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  async function submitRecordIntent(
+    path: string,
+    payload: object,
+    options?: SubmitOptions,
+  ): Promise<Receipt> {
+    const own = prefix()
+    const sameTeacher = identity.watch()
+    if (!env.subtle) throw new Error('当前浏览器不支持安全保存，请从澜跃 APP 打开')
+    const key = own + (await digestBytes(new TextEncoder().encode(path + canonicalText(payload)), env.subtle))
+    const unsent = new Error('队伍或账号已改变，本次提交没有发送')
+    const guard = () => {
+      if (options && !options.current()) throw unsent
+    }
+    guard()
+    if (!sameTeacher()) throw new Error('账号或学校已改变，请返回原学校核对')
+
+    const known = stored(key)
+    const intent =
+      known ??
+      add(key, newOperationId(env.random), path, payload, '请先到训练中心核对待确认记录，再提交新成绩')
+    try {
+      const receipt = await retryRecordIntent(intent, guard)
+      await discard((waiting) => isCoveredBy(intent, waiting))
+      return receipt
+    } catch (error) {
+      const final = !known && sameTeacher() && (error === unsent || options?.discardNewIfRejected?.(error))
+      const gone = final && (await discard(({ operationId }) => operationId === intent.operationId))
+      throw retold(error, gone ? '' : '；请保留本页，在训练中心“待确认提交”核对')
+    }
+  }
+
+  return {
+    submitRecordIntent,
+    retryRecordIntent,
+    pendingRecordIntents,
+    retainRecordIntent(path, payload, operationId) {
+      if (!isOperationId(operationId) || !isIntentPath(path)) throw new Error('提交编号无效')
+      const key = prefix() + operationId
+      const known = stored(key)
+      if (known && (known.path !== path || canonicalText(known.payload) !== canonicalText(payload))) {
+        throw new Error('原提交内容不一致，请先核对待确认记录')
+      }
+      return known ?? add(key, operationId, path, payload, '请先核对待确认记录，再提交新记录')
+    },
+    forgetRecordIntent(intent) {
+      if (!isOwn(intent)) throw new Error('请切回原学校核对这笔记录')
+      storage.removeItem(intent.key)
+    },
+  }
+}
+
+/** The failure with more words; callers can still tell what kind it was. */
+function retold(error: unknown, advice: string): Error {
+  const marks = Object.entries(fieldsOf(error)).filter(([name]) => CLASSIFYING.includes(name))
+  return Object.assign(new Error(failureText(error, '提交失败') + advice), Object.fromEntries(marks))
+}

@@ -1,0 +1,23 @@
+import { createPortal } from 'preact'
+import { Wait } from '../../../kit/ui/notice.tsx'
+import { useLayer } from '../../../kit/ui/use-layer.ts'
+import './overlays.css'
+
+/** Blocks the screen while something is under way. `gate` marks the one that waits for the vault. */
+export function Mask({ text, gate }: { text: string; gate?: boolean }) {
+  const layer = useLayer(() => undefined)
+  return createPortal(
+    <div
+      class="training-mask"
+      role="dialog"
+      aria-modal="true"
+      aria-label={text}
+      data-training-gate={gate ? 'pending' : undefined}
+      tabIndex={-1}
+      ref={layer}
+    >
+      <Wait>{text}</Wait>
+    </div>,
+    document.body,
+  )
+}

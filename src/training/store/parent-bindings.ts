@@ -1,0 +1,31 @@
+import { listOf } from '../../kit/plain-data.ts'
+import type { TrainingApiIndex } from '../api/endpoints/index.ts'
+import type { StoreCore } from './core.ts'
+
+export function parentBindingActions(core: StoreCore, { parentBindingsApi }: TrainingApiIndex) {
+  const { parentBindings } = core.signals
+  const { overlays } = core.env
+
+  const decide = (status: 'approved' | 'rejected', parentId: string, athleteId: string) =>
+    core.act<boolean>({ failed: false, toast: '操作失败' }, async (wait) => {
+      const send = status === 'approved' ? parentBindingsApi.approve : parentBindingsApi.reject
+      const { success } = await wait(send(parentId, athleteId))
+      if (!success) throw new Error('操作失败')
+      parentBindings.value = parentBindings.value.map((binding) =>
+        binding.parentId === parentId && binding.athleteId === athleteId ? { ...binding, status } : binding,
+      )
+      if (status === 'approved') overlays.toast('已通过', 'success')
+      else overlays.toast('已拒绝')
+      return true
+    })
+
+  return {
+    fetchParentBindings: (): Promise<void> =>
+      core.act({ failed: undefined, toast: '获取审批列表失败' }, async (wait) => {
+        const { success, data } = await wait(parentBindingsApi.list())
+        if (success) parentBindings.value = listOf(data)
+      }),
+    approveParentBinding: (parentId: string, athleteId: string) => decide('approved', parentId, athleteId),
+    rejectParentBinding: (parentId: string, athleteId: string) => decide('rejected', parentId, athleteId),
+  }
+}

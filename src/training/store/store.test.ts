@@ -1,0 +1,100 @@
+import { describe, expect, test } from 'vitest'
+import { DEFAULT_SCHEDULE } from '../catalogue/attendance-schedule.ts'
+import { refusal } from '../testing/small-cloud.ts'
+import { trainingPhone } from '../testing/test-training.ts'
+
+const team = (id: string) => ({
+  id,
+  schoolId: 's1',
+  members: [{ athleteId: `${id}-1` }, { athleteId: 'gone', status: 'archived' }],
+})
+
+async function linked() {
+  const world = trainingPhone()
+  return { ...world, ...(await world.launch()) }
+}
+
+describe('the store', () => {
+  test('shares a read of the athletes, spares it for 30 seconds, and lets none take back a removal', async () => {
+    const { store, cloud, phone } = await linked()
+    cloud.routes['GET /athletes'] = () => ({ data: [{ id: 'x1' }, { id: 'x2' }] })
+    cloud.routes['DELETE /athletes/x1'] = () => ({})
+    await Promise.all([store.fetchAthletes(), store.fetchAthletes(true)])
+    await store.fetchAthletes()
+    expect(cloud.count('GET /athletes')).toBe(1)
+
+    await phone.clock.advance(30_000)
+    phone.network.trouble = ({ method }) => (method === 'GET' ? { reply: 500 } : undefined)
+    await phone.clock.until(Promise.all([store.fetchAthletes(), store.removeAthlete('x1')]))
+    expect(cloud.count('GET /athletes')).toBe(2)
+    expect(store.getState()).toMatchObject({ athletes: [{ id: 'x2' }], loading: false })
+  })
+
+  test('applies the newest choice of a team, keeps its members over a new list, and drops one that is gone', async () => {
+    const { store, cloud, phone } = await linked()
+    const lists = [refusal(503), { data: [{ id: 'b', name: '篮球队' }] }]
+    cloud.routes['GET /teams'] = () => lists.shift() ?? {}
+    for (const id of ['a', 'b']) cloud.routes[`GET /teams/${id}`] = () => ({ data: team(id) })
+    phone.network.trouble = ({ url }) => (url.endsWith('/a') ? { reply: 500 } : undefined)
+    await phone.clock.until(Promise.all([store.setCurrentTeam('a'), store.setCurrentTeam('b')]))
+    await phone.clock.until(store.fetchTeams())
+    expect(store.getState()).toMatchObject({
+      currentTeam: { ...team('b'), name: '篮球队' },
+      teamMemberIds: ['b-1'],
+    })
+
+    await store.setCurrentTeam('c')
+    expect(store.getState()).toMatchObject({ currentTeamId: null, teamStatus: 'idle' })
+    expect(phone.storage.has('currentTeamId')).toBe(false)
+  })
+
+  test('calls a reply without success a failure', async () => {
+    const { store, cloud, toasts } = await linked()
+    for (const name of ['DELETE /teams/a', 'POST /parent-bindings/approve'])
+      cloud.routes[name] = () => refusal(200)
+    expect([await store.removeTeam('a'), await store.approveParentBinding('p', 'x')]).toEqual([false, false])
+    expect(toasts).toEqual(['删除失败', '操作失败'])
+  })
+
+  test('makes one change of groups at a time, and reads them again after a refused move', async () => {
+    const { store, cloud, toasts } = await linked()
+    const groups = [
+      { id: 'g1', athleteIds: '["x1"]' },
+      { id: 'g2', athleteIds: ['x2'] },
+    ]
+    cloud.routes['POST /groups/generate'] = () => ({ data: groups })
+    cloud.routes['POST /groups/move'] = () => refusal(409, { message: '分组已变化' })
+    cloud.routes['GET /groups'] = () => ({ data: groups.slice(1) })
+    expect(await Promise.all([store.generateGroups('sprint', 4), store.clearGroups()])).toEqual([true, false])
+    expect(await store.moveAthlete('g1', 'x1', 'down')).toBe(false)
+    expect(toasts).toEqual(['分组完成', '分组已变化'])
+    expect(store.groups.value).toMatchObject([{ id: 'g2' }])
+  })
+
+  test('keeps nothing of a school whose session is cleared, nor what was under way', async () => {
+    const { store, session, cloud, toasts } = await linked()
+    cloud.routes['GET /athletes'] = () => ({ data: [{ id: 'x1' }] })
+    store.setState({ schedule: { ...DEFAULT_SCHEDULE, morning: DEFAULT_SCHEDULE.afternoon } })
+    const reading = store.fetchAthletes()
+    session.clearAppSession()
+    await reading
+    expect(store.getState()).toMatchObject({ athletes: [], loading: false, schedule: DEFAULT_SCHEDULE })
+    expect(toasts).toEqual([])
+  })
+
+  test('standing alone, signs in by code, joins the school of a waiting invitation, and goes home on a 401', async () => {
+    const { open, cloud, phone } = trainingPhone({ browser: true, local: { pendingInvite: '"ABC123"' } })
+    cloud.routes['POST /auth/wx-login'] = () => ({ data: { token: 'own', user: { id: 'a1' }, schools: [] } })
+    cloud.routes['POST /schools/join-share'] = () => ({ data: { school: { id: 's2', name: '青禾' } } })
+    cloud.routes['GET /athletes'] = () => ({ data: [] })
+    cloud.routes['GET /teams'] = () => refusal(401)
+    const device = { signInCode: async () => 'code', copyText: async () => undefined }
+    const { store, toasts, relaunches } = open({ env: { INTEGRATED_TRAINING: false, device } })
+    expect(await store.ensureAuth()).toBe(true)
+    expect(toasts).toEqual(['已加入「青禾」'])
+    expect([phone.storage.get('authToken'), store.currentSchoolId.value]).toEqual(['"own"', 's2'])
+
+    await store.fetchTeams()
+    expect([phone.storage.get('authToken'), relaunches]).toEqual([undefined, ['/pages/home/index']])
+  })
+})

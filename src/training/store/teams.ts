@@ -1,0 +1,131 @@
+import type { TrainingApiIndex } from '../api/endpoints/index.ts'
+import type { NewTeam, TrainingTeam } from '../api/endpoints/teams.ts'
+import { isApiError } from '../api/errors.ts'
+import { failureText } from '../failure-text.ts'
+import { ifStorageAllows } from '../identity/app-storage.ts'
+import type { Current } from '../identity/people.ts'
+import { pause } from '../pause.ts'
+import type { StoreCore } from './core.ts'
+import { NO_GROUPS, NO_TEAM, type SchoolState } from './state.ts'
+
+const RETRY_MS = 700
+const NO_ROSTER = '名单读取失败，请重试'
+
+export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex) {
+  const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId } = core.signals
+  const { clock, overlays } = core.env
+  const { appStorage } = core.identity
+
+  async function withOneRetry<Reply>(read: () => Promise<Reply>, current: Current): Promise<Reply> {
+    try {
+      return await read()
+    } catch (error) {
+      if (!isApiError(error) || !error.retryable || !current()) throw error
+      await pause(clock, RETRY_MS)
+      if (!current()) throw error
+      return read()
+    }
+  }
+
+  function fetchTeams(): Promise<void> {
+    const current = core.watchSchool()
+    return core.act({ failed: undefined, toast: '获取队伍失败', current }, async (wait) => {
+      teamsStatus.value = 'loading'
+      try {
+        const { success, data, sportAthleteCounts } = await wait(withOneRetry(teamsApi.list, current))
+        if (!success || !Array.isArray(data)) throw new Error('队伍列表读取失败')
+        core.setState({
+          ...choiceIn(data),
+          teams: data,
+          sportAthleteCounts: sportAthleteCounts ?? {},
+          teamsStatus: 'ready',
+        })
+      } catch (error) {
+        if (current()) teamsStatus.value = 'error'
+        throw error
+      }
+    })
+  }
+
+  /** An entry of the list has no members: those of the detail stay. */
+  function choiceIn(list: readonly TrainingTeam[]): Partial<SchoolState> {
+    if (!currentTeamId.value) return {}
+    const entry = list.find(({ id }) => id === currentTeamId.value)
+    if (entry) return { currentTeam: { ...currentTeam.value, ...entry } }
+    return {
+      currentTeam: null,
+      teamMemberIds: [],
+      teamStatus: 'error',
+      teamError: '原队伍已不可用，请重新选择队伍',
+    }
+  }
+
+  function dropChoice(change: Partial<SchoolState>): void {
+    core.setState({ ...NO_TEAM, ...change })
+    ifStorageAllows(() => appStorage.remove('currentTeamId'))
+  }
+
+  /** Without a team the whole school is chosen. Only the newest choice applies. */
+  async function setCurrentTeam(teamId?: string | null): Promise<void> {
+    core.beginTeamChoice()
+    if (!core.watchSchool()()) return
+    if (!teamId) return dropChoice(currentTeamId.peek() ? NO_GROUPS : {})
+    const entry = teams.peek().find(({ id }) => id === teamId) ?? null
+    core.setState({
+      ...NO_TEAM,
+      ...NO_GROUPS,
+      currentTeamId: teamId,
+      currentTeam: entry,
+      teamStatus: 'loading',
+    })
+    await readRoster(teamId, core.watchTeam())
+  }
+
+  async function readRoster(teamId: string, current: Current): Promise<void> {
+    try {
+      const { success, data } = await withOneRetry(() => teamsApi.detail(teamId), current)
+      if (!current()) return
+      if (
+        !success ||
+        data?.id !== teamId ||
+        data.schoolId !== currentSchoolId.value ||
+        !Array.isArray(data.members)
+      ) {
+        throw new Error(NO_ROSTER)
+      }
+      const teamMemberIds = data.members
+        .filter(({ status }) => status !== 'archived')
+        .map(({ athleteId }) => athleteId)
+      core.setState({ currentTeam: data, teamMemberIds, teamStatus: 'ready', teamError: '' })
+      ifStorageAllows(() => appStorage.set('currentTeamId', teamId))
+    } catch (error) {
+      if (!current()) return
+      if (isApiError(error) && (error.kind === 'not_found' || error.kind === 'gone')) {
+        dropChoice({ ...NO_GROUPS, teamError: '原队伍已被删除或你已无权访问，请重新选择队伍' })
+      } else {
+        core.setState({ teamStatus: 'error', teamError: failureText(error, NO_ROSTER), teamMemberIds: [] })
+      }
+    }
+  }
+
+  return {
+    fetchTeams,
+    setCurrentTeam,
+    createTeam: (payload: NewTeam) =>
+      core.act<TrainingTeam | null>({ failed: null, toast: '建队失败' }, async (wait) => {
+        const { success, data } = await wait(teamsApi.create(payload))
+        if (!success || !data) return null
+        teams.value = [data, ...teams.value.filter(({ id }) => id !== data.id)]
+        overlays.toast('建队成功', 'success')
+        return data
+      }),
+    removeTeam: (id: string) =>
+      core.act<boolean>({ failed: false, toast: '删除失败' }, async (wait) => {
+        const { success } = await wait(teamsApi.remove(id))
+        if (!success) throw new Error('删除失败')
+        teams.value = teams.value.filter((team) => team.id !== id)
+        overlays.toast('已删除', 'success')
+        return true
+      }),
+  }
+}

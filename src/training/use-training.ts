@@ -1,0 +1,28 @@
+import { createContext } from 'preact'
+import { useContext } from 'preact/hooks'
+import type { OfflineTrainingSession } from './identity/offline-session.ts'
+import type { PageServices } from './page-kit/services.ts'
+
+/** The entry puts the services here, once, above everything that it draws. */
+export const TrainingContext = createContext<PageServices | undefined>(undefined)
+
+export function useTraining(): PageServices {
+  const training = useContext(TrainingContext)
+  if (!training) throw new Error('The view stands outside the training application')
+  return training
+}
+
+/** The shared signals and their actions: `store.teams.value`, `store.fetchTeams()`. */
+export function useTrainingStore(): PageServices['store'] {
+  return useTraining().store
+}
+
+/** Whether the vault can be used; the view is drawn again at each change of its state. */
+export function useTrainingStorage(): boolean {
+  return useTraining().vault.state.value.ready
+}
+
+/** The valid offline session; the view is drawn again when it changes or expires. */
+export function useOfflineTrainingSession(): OfflineTrainingSession | undefined {
+  return useTraining().identity.offline.session.value
+}

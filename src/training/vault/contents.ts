@@ -1,0 +1,52 @@
+export const MOST_BYTES = 4 * 1024 * 1024
+
+/** Null removes the key. */
+export type Changes = Readonly<Record<string, string | null>>
+
+/** The vault's map. A change costs what the change weighs, however much is stored. */
+export interface Contents {
+  keys(): readonly string[]
+  get(key: string): string | null
+  /** All or nothing: fails when the map would outgrow the vault. False when everything was so already. */
+  apply(changes: Changes): boolean
+  json(): string
+}
+
+const encoder = new TextEncoder()
+
+export function createContents(): Contents {
+  const entries = new Map<string, { text: string; bytes: number }>()
+  let keys: readonly string[] | undefined
+  // Each entry counts the comma or the closing brace behind it; this is the opening brace.
+  let bytes = 1
+
+  const get = (key: string) => entries.get(key)?.text ?? null
+
+  return {
+    get,
+    keys: () => (keys ??= [...entries.keys()]),
+    apply(changes) {
+      const steps = Object.entries(changes)
+        .filter(([key, text]) => text !== get(key))
+        .map(([key, text]) => ({
+          key,
+          entry: text === null ? undefined : { text, bytes: bytesOf(key, text) },
+        }))
+      let next = bytes
+      for (const { key, entry } of steps) next += (entry?.bytes ?? 0) - (entries.get(key)?.bytes ?? 0)
+      if (next > MOST_BYTES) throw new Error('本机待处理资料已满，请先核对待确认提交')
+      for (const { key, entry } of steps) {
+        if (entry) entries.set(key, entry)
+        else entries.delete(key)
+      }
+      bytes = next
+      keys = undefined
+      return steps.length > 0
+    },
+    json: () => JSON.stringify(Object.fromEntries([...entries].map(([key, { text }]) => [key, text]))),
+  }
+}
+
+function bytesOf(key: string, text: string): number {
+  return encoder.encode(`${JSON.stringify(key)}:${JSON.stringify(text)},`).length
+}

@@ -1,0 +1,43 @@
+import { credentialFamily } from './accounts/credentials.ts'
+import { linkFamily } from './accounts/links.ts'
+import { ownAccountFamily } from './accounts/own-account.ts'
+import { pageSessionFamily } from './accounts/page-sessions.ts'
+import { schoolFamily } from './accounts/schools.ts'
+import { signInFamily } from './accounts/sign-in.ts'
+import { badgeFamily } from './badges/badges.ts'
+import type { Family } from './ground/route.ts'
+import { feedbackFamily } from './operator/feedback.ts'
+import { standardFamily } from './operator/standards.ts'
+import { userFamily } from './operator/users.ts'
+import { athleteFamily } from './training/athletes.ts'
+import { attendanceFamily } from './training/attendance.ts'
+import { planFamily } from './training/plans.ts'
+import { presetFamily } from './training/presets.ts'
+import { recordFamily } from './training/records.ts'
+import { settingFamily } from './training/settings.ts'
+import { sportFamily } from './training/sports.ts'
+import { statisticsFamily } from './training/statistics.ts'
+import { teamFamily } from './training/teams.ts'
+
+/** All that the cloud answers under `/api`. A family stands after those whose start data it builds on. */
+export const families: Family[] = [
+  schoolFamily,
+  signInFamily,
+  credentialFamily,
+  ownAccountFamily,
+  pageSessionFamily,
+  linkFamily,
+  athleteFamily,
+  teamFamily,
+  attendanceFamily,
+  recordFamily,
+  planFamily,
+  sportFamily,
+  statisticsFamily,
+  settingFamily,
+  presetFamily,
+  badgeFamily,
+  userFamily,
+  feedbackFamily,
+  standardFamily,
+]
