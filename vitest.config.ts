@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config'
+import { builtText } from './build/built-text.ts'
 
 export default defineConfig({
+  plugins: [builtText()],
   test: {
     // Code of a tab that a test has ended may throw with nobody waiting for it; see src/kit/env/testing/life.ts.
     onUnhandledError: (error) => error.name !== 'TabDied',

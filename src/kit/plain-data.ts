@@ -13,6 +13,18 @@ export function isPlainObject(value: unknown): value is Fields {
   return parent === null || Object.getPrototypeOf(parent) === null
 }
 
+/** Whether a value is a map of just these members, in any order. */
+export function hasExactly<Name extends string>(
+  value: unknown,
+  names: readonly Name[],
+): value is Readonly<Record<Name, unknown>> {
+  return (
+    isMap(value) &&
+    Object.keys(value).length === names.length &&
+    names.every((name) => Object.hasOwn(value, name))
+  )
+}
+
 /** The members of a map; none of anything else. */
 export function fieldsOf(value: unknown): Fields {
   return isMap(value) ? value : {}

@@ -31,6 +31,9 @@ export interface AccountChannel {
 
 export type ChannelEnv = Pick<Env, 'bridge' | 'clock' | 'random'>
 
+/** The event under which a message that is no JSON is heard. */
+export const UNREADABLE = 'unreadable message'
+
 /** A script that was built apart counts on its own, from 1 or from another random place. */
 const LOWEST_ID = 1_000_000_000
 
@@ -126,7 +129,7 @@ function readMessage(event: unknown): AppMessage {
     const content = (Object(event) as { data?: unknown }).data ?? event
     return Object(typeof content === 'string' ? JSON.parse(content) : content) as AppMessage
   } catch {
-    return {}
+    return { event: UNREADABLE }
   }
 }
 

@@ -115,7 +115,7 @@ function platformDatabases(): Databases | undefined {
 }
 
 function platformLocks(): Locks | undefined {
-  const manager: LockManager | undefined = navigator.locks
+  const manager: LockManager | undefined = globalThis.navigator?.locks
   if (!manager) return undefined
   return {
     hold: async (name, options, run) =>

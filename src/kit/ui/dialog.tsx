@@ -7,13 +7,19 @@ export interface DialogProps {
   children: ComponentChildren
   /** Escape or the way back. A tap beside it does nothing: the dialog may hold what somebody typed. */
   onClose: () => void
+  /** Little would be lost, so a tap beside it closes it too. */
+  closesBeside?: boolean | undefined
 }
 
 /** A question in the middle of the screen. Open as long as it is drawn: the caller takes it away. */
-export function Dialog({ title, children, onClose }: DialogProps) {
+export function Dialog({ title, children, onClose, closesBeside }: DialogProps) {
   const dialog = useLayer(onClose)
   return createPortal(
-    <div class="m-dialog-ov">
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keys have Escape
+    <div
+      class="m-dialog-ov"
+      onClick={(event) => closesBeside && event.target === event.currentTarget && onClose()}
+    >
       <div
         class="m-dialog m-block"
         role="dialog"

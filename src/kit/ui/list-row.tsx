@@ -7,6 +7,7 @@ export interface ListRowProps {
   /** Second line in small type. */
   note?: string | undefined
   icon?: IconName | undefined
+  id?: string | undefined
   /** Stands at the end: a figure, a badge, a small action. */
   children?: ComponentChildren
   /** Makes the whole row a button that leads on. */
@@ -14,7 +15,7 @@ export interface ListRowProps {
 }
 
 /** One row of a list; rows stand in an element of class `m-lanes`. */
-export function ListRow({ title, note, icon, children, onPress }: ListRowProps) {
+export function ListRow({ title, note, icon, id, children, onPress }: ListRowProps) {
   const inside = (
     <>
       {icon && <Icon name={icon} />}
@@ -25,9 +26,9 @@ export function ListRow({ title, note, icon, children, onPress }: ListRowProps) 
       {children}
     </>
   )
-  if (!onPress) return <div>{inside}</div>
+  if (!onPress) return <div id={id}>{inside}</div>
   return (
-    <button type="button" onClick={onPress}>
+    <button type="button" id={id} onClick={onPress}>
       {inside}
       <span aria-hidden="true">›</span>
     </button>

@@ -1,4 +1,5 @@
 import { publish } from '../../kit/publish.ts'
+import { ANALYSIS_TOOLKIT } from './analysis/toolkit.ts'
 import { autoScoreBatch } from './batch/auto-score.ts'
 import { prescoreMissing } from './batch/prescore.ts'
 import { rescoreDiff } from './batch/rescore-diff.ts'
@@ -136,6 +137,7 @@ export const FitCore = publish('FitCore', {
   visibleRows,
   markVoided,
   totalPending,
+  ...ANALYSIS_TOOLKIT,
 
   normHeader,
   aliasOf,

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { entryOf, isPlainObject, setEntry } from '../../../kit/plain-data.ts'
 import { BMI_MAP, GRADE_MAP, ITEM_KEYS, type ItemKey, type Scheme, SYNC_CHANGE_ITEMS } from '../items.ts'
 import type { FitnessRecord } from '../record.ts'
 import { PACKAGE_KEY } from '../rules/rules.ts'
@@ -112,8 +112,10 @@ export function recordTotalSource(
 
 function setSource(sources: Fields<ScoreSource>, key: string, field: string, source: ScoreSource): void {
   const { kind, operationId, ruleVersion } = source
-  sources[key] ??= {}
-  sources[key][field] = { kind, operationId, ruleVersion }
+  // A file may call an item anything, also "__proto__".
+  const fields = entryOf(sources, key) ?? {}
+  fields[field] = { kind, operationId, ruleVersion }
+  setEntry(sources, key, fields)
 }
 
 function scoreMetaOf(record: FitnessRecord): ScoreMeta {

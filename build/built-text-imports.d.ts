@@ -1,0 +1,4 @@
+declare module '*?built-text' {
+  const text: string
+  export default text
+}
