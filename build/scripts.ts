@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { build } from 'esbuild'
+import { builtTextInScripts } from './built-text.ts'
 import type { PlainScript } from './plain-scripts.ts'
 import { browserTargets } from './targets.ts'
 
@@ -20,6 +21,7 @@ export async function buildScript(
     logLevel: 'silent',
     target: browserTargets,
     define: { 'import.meta.env': JSON.stringify({ VITE_CLOUD_API: cloudApi }) },
+    plugins: [builtTextInScripts],
     format: 'iife',
     globalName: 'script',
     banner: { js: '(() => {' },

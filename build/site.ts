@@ -1,7 +1,8 @@
-import { readdir, rm } from 'node:fs/promises'
+import { cp, readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Alias, build, type Rolldown } from 'vite'
+import { builtText } from './built-text.ts'
 import { freshImports } from './fresh-imports.ts'
 import { pageFonts } from './page-fonts.ts'
 import { plainScripts } from './plain-scripts.ts'
@@ -10,6 +11,9 @@ import { browserTargets } from './targets.ts'
 
 const source = fileURLToPath(new URL('../src', import.meta.url))
 const workshop = fileURLToPath(new URL('../workshop', import.meta.url))
+
+/** Known by their names outside the pages too, so they keep their addresses. */
+const BADGE_PICTURES = 'pe/m/assets/badges'
 
 export interface SiteOptions {
   outDir: string
@@ -43,6 +47,7 @@ export async function buildSite(options: SiteOptions): Promise<void> {
   await Promise.all([
     buildPages(source),
     options.workshop && buildPages(workshop),
+    cp(join(source, BADGE_PICTURES), join(outDir, BADGE_PICTURES), { recursive: true }),
     ...scripts.map((script) => buildScript(source, script, outDir, cloudApi)),
   ])
 }
@@ -74,7 +79,7 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
     logLevel: 'warn',
     resolve: { alias },
     define,
-    plugins: [freshImports()],
+    plugins: [builtText(), freshImports()],
     build: {
       outDir: join(outDir, folder),
       emptyOutDir: false,
@@ -87,7 +92,12 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
       reportCompressedSize: false,
       // A page is one script on purpose: the bench watches its time, not its bytes.
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
-      rolldownOptions: { input: join(root, page), output: { chunkFileNames } },
+      rolldownOptions: {
+        input: join(root, page),
+        output: { chunkFileNames },
+        // All pages are built at once, so each one's timings are mostly the others'.
+        checks: { bundlerTimings: false },
+      },
     },
   })
 }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { fingersOn, middleOf, type Point } from './support/fingers.ts'
-import { answer, FIFTH, PATIENT, results, SEVENTH, SLOWER, says } from './support/fitness.ts'
+import { answer, FIFTH, PATIENT, results, SEVENTH, SLOWER, says, type } from './support/fitness.ts'
 import { openPairedPhone } from './support/pairing.ts'
 
 const LONG = 120_000
@@ -58,6 +58,19 @@ test('eight lanes come in 80 ms apart while the storage fails at the third', { t
   }
   expect(await rows(page).count()).toBe(0)
   expect(results(computer)).toHaveLength(8)
+
+  // A ninth time is typed. What the review shows in its field is never passed over for the older value.
+  await page.locator('#manualtoggle').tap()
+  await type(page, '8.5')
+  await page.locator('#lapbtn').tap()
+  await answer(page, '稍后再选')
+  await runners(page).nth(8).tap()
+  await page.locator('#review-open').tap()
+  await type(page, '1', '#review-keypad')
+  await page.locator('#review-submit').tap()
+  await says(page, '改过的成绩还没保存')
+  await answer(page, '更正成绩')
+  await expect.poll(() => results(computer).slice(8), PATIENT).toEqual(['stu-50309 8.51'])
 })
 
 test('800 m by the volume keys, then a group by its list, then a walk by rank', {

@@ -52,7 +52,9 @@ test('records wait while the computer is away, leave on request, and count as sa
   computer.control.commitAfter(null)
   computer.control.goSilent(true)
   await page.evaluate(async () => {
-    for (const cls of ['五年级3班', '七年级2班']) await MHUB.submit('class_note', { text: cls }, { cls })
+    const note = { version: 1, kind: 'summary', classId: '', date: '2026-09-07', text: '跑道湿滑' }
+    for (const cls of ['五年级3班', '七年级2班'])
+      await MHUB.submit('class_note', { ...note, className: cls }, { cls })
   })
   const waiting = (count: number) => page.locator('.my-stats').getByText(`${count}待传记录`).waitFor()
   await waiting(2)

@@ -33,6 +33,7 @@ test('the first day begins where the teacher wanted to, and every other one on t
   await page.getByText('我已阅读并同意以上说明').tap()
   await page.getByRole('button', { name: '我已了解，开始使用' }).tap()
   await isAt(page, '/pe/m/account.html')
+  await page.getByText('尚未关联教师账号').waitFor()
 
   app.set('teacher')
   await phone.open('index.html')

@@ -28,16 +28,20 @@ test.each(['app', 'browser'] as const)(
 
     await search.fill('zzx')
     await expect.poll(() => names(page), PATIENT).toEqual(['张子轩', '张梓轩', '张紫萱'])
+    await page.evaluate(async () => {
+      const row = { student_uid: 'stu-50326', name: '张紫萱', rule_id: 'own', rule_name: '表扬', delta: 7 }
+      const rows = [{ ...row, at: new Date().toISOString() }]
+      const batch = { className: '五年级3班', classId: 'c503', date: MHUB.localDate(), sid: 'point-1', rows }
+      await MHUB.submit('points', batch)
+    })
+    await expect.poll(() => phone.computer.received()[0]?.state, PATIENT).toBe('committed')
+    await page.evaluate(() => MHUB.getConfig(true).then(() => undefined))
     await page.getByText('张紫萱').tap()
     await page.getByRole('heading', { name: '张紫萱' }).waitFor()
-    const { att, points } = await page.evaluate(async () => {
-      const summaries = (await MHUB.getConfig())['studentSummary']
-      return Object(summaries)['stu-50326']
-    })
-    const tiles = await page.locator('.student-tiles dd').allTextContents()
-    expect(tiles.slice(0, 2)).toEqual([
-      `${att.ok + att.late}/${att.ok + att.late + att.leave + att.absent}`,
-      String(points),
+    expect(await page.locator('.student-tiles dd').allTextContents()).toEqual([
+      '1/1',
+      '7',
+      expect.any(String),
     ])
     await page.getByLabel('返回学生名册').tap()
     await expect.poll(() => names(page), PATIENT).toEqual(['张子轩', '张梓轩', '张紫萱'])

@@ -8,7 +8,14 @@ declare const MHUB: MHub
 const handOverFifty = (tab: Page, name: string) =>
   tab.evaluate(async (name) => {
     for (let n = 0; n < 50; n++) {
-      const note = { className: '五年级3班', date: '2026-09-07', text: `${name}-${n}` }
+      const note = {
+        version: 1,
+        kind: 'summary',
+        classId: '',
+        className: '五年级3班',
+        date: '2026-09-07',
+        text: `${name}-${n}`,
+      }
       await MHUB.submit('class_note', note, null, undefined, true)
     }
   }, name)

@@ -5,8 +5,8 @@ import { expect, inject, test } from 'vitest'
 import { openPhone } from './support/phone.ts'
 
 const FOLDER = join(inject('site'), 'pe/m')
-/** Spreadsheets, Word, QR decoding, 3-D and the signature check; the build names such scripts after their library. */
-const ON_DEMAND = /^(xlsx|mammoth|qr|three|curves)-[\w-]{8}\.js$/
+/** Spreadsheets, Word, QR decoding, 3-D, the signature check and the quiz; the build names such scripts after them. */
+const ON_DEMAND = /^(xlsx|mammoth|qr|three|curves|question-bank)-[\w-]{8}\.js$/
 
 const pages = readdirSync(FOLDER).filter((file) => file.endsWith('.html') && !/^kit\b/.test(file))
 

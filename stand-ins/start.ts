@@ -26,7 +26,7 @@ const cloud = await startCloud({
   dataDir: dataDir('cloud'),
   adminKey: process.env['PE_ADMIN_KEY'],
 }).catch(explainTakenPort)
-const computer = await startComputer({ site, port, host, dataDir: dataDir('computer') }).catch(
+const computer = await startComputer({ site, port, host, cloud, dataDir: dataDir('computer') }).catch(
   explainTakenPort,
 )
 
@@ -43,6 +43,8 @@ The teacher's computer, where records arrive:
   ${computer.deskAddress}
 Its fitness records, with workbooks to try:
   ${computer.fitnessDeskAddress}
+Its workbench, with the training desk and the operator's console:
+  ${computer.workbenchAddress}
 The cloud, with trial accounts, SMS codes and link codes:
   ${cloud.controlAddress}`)
 

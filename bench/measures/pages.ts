@@ -21,8 +21,14 @@ const search = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 /** Pages that are not named here are opened plainly, and their first button is tapped. */
 const visits: Record<string, Visit> = {
   'pe/m/index.html': { tap: '.m-tabs [data-tab="workbench"]' },
+  'pe/m/account.html': { tap: '#pw-entry .m-link' },
   'pe/m/class.html': { search },
-  'pe/m/final.html': { search, tap: '#final-keypad [data-key="8"]' },
+  'pe/m/class-tools.html': { search, tap: '.m-foot .m-btn' },
+  'pe/m/classroom.html': { search, tap: 'summary' },
+  'pe/m/note.html': { search, tap: '[role="tab"]:nth-child(2)' },
+  'pe/m/listen.html': { search, tap: '.m-link' },
+  'pe/m/snap.html': { search, tap: 'textarea' },
+  'pe/m/final.html': { search, tap: '.se-chip:nth-child(2)' },
   'pe/m/quick.html': { search, tap: '#qc-presets button:last-child' },
   'pe/m/points.html': { search, tap: '.m-stu' },
   'pe/m/entrance.html': {
@@ -30,6 +36,8 @@ const visits: Record<string, Visit> = {
     tap: '#g [aria-pressed="false"]',
   },
   'pe/m/fitness.html': { search, tap: '#single-mode' },
+  'pe/m/team.html': { search: '?mode=local', tap: '.m-stu' },
+  'pe/m/meet.html': { tap: '.m-switch [aria-pressed="false"]' },
   'pe/m/queue.html': { search },
   'pe/m/rollcall.html': { search, tap: '.m-stu' },
   'pe/m/roster.html': { search, tap: '.roster-index button' },

@@ -154,7 +154,7 @@ async function serveFromApp(context: BrowserContext, app: PhoneApp): Promise<voi
 }
 
 /** The site was built with the cloud's public address; each phone has a cloud of its own behind it. */
-async function leadToCloud(context: BrowserContext, cloud: Cloud): Promise<void> {
+export async function leadToCloud(context: BrowserContext, cloud: Cloud): Promise<void> {
   await context.route(`${CLOUD_API}/**`, async (route) => {
     const { pathname, search } = new URL(route.request().url())
     const response = await route
@@ -164,7 +164,8 @@ async function leadToCloud(context: BrowserContext, cloud: Cloud): Promise<void>
   })
 }
 
-function failOnErrors(context: BrowserContext): RegExp[] {
+/** Gives the list of the texts that are let pass. */
+export function failOnErrors(context: BrowserContext): RegExp[] {
   // That is how the cloud says that a coach has saved no preset yet.
   const expected = [/status of 404.*\/api\/sync\/work\//]
   const errors: string[] = []

@@ -37,6 +37,8 @@ export interface PageFrame {
   readonly parent: PageFrame
   readonly peTeacherAccount?: unknown
   readonly PE_TABS?: unknown
+  /** The push bridge of an app that offers it outside its plugins. */
+  readonly peAppPush?: unknown
 }
 
 /** The world of the training application. `testing/test-training.ts` makes one for tests. */

@@ -24,6 +24,10 @@ const wishes = v.variant('wish', [
     code: v.string(),
     role: v.picklist(['teacher', 'parent']),
   }),
+  v.strictObject({
+    wish: v.literal('nextPhotoShows'),
+    faces: v.union([v.array(v.string()), v.literal('failure')]),
+  }),
   v.strictObject({ wish: v.literal('recoveryTicket'), phone: v.string() }),
 ])
 
@@ -39,6 +43,7 @@ export function createControlPage(
     if ('on' in asked) control[asked.wish](asked.on)
     else if (asked.wish === 'delayReplies') control.delayReplies(asked.ms)
     else if (asked.wish === 'failNext') control.failNext(asked.status)
+    else if (asked.wish === 'nextPhotoShows') control.nextPhotoShows(asked.faces)
     else if (asked.wish === 'confirmLink') {
       control.confirmLink(asked.code, asked.role === 'parent' ? parentOwner : defaultOwner)
     } else if (asked.wish === 'recoveryTicket') {

@@ -2,6 +2,7 @@ import { credentialFamily } from './accounts/credentials.ts'
 import { linkFamily } from './accounts/links.ts'
 import { ownAccountFamily } from './accounts/own-account.ts'
 import { pageSessionFamily } from './accounts/page-sessions.ts'
+import { phoneLinkFamily } from './accounts/phone-link.ts'
 import { schoolFamily } from './accounts/schools.ts'
 import { signInFamily } from './accounts/sign-in.ts'
 import { badgeFamily } from './badges/badges.ts'
@@ -11,6 +12,18 @@ import { standardFamily } from './operator/standards.ts'
 import { userFamily } from './operator/users.ts'
 import { athleteFamily } from './training/athletes.ts'
 import { attendanceFamily } from './training/attendance.ts'
+import { drillFamily } from './training/drills.ts'
+import { matchFamily } from './training/games/matches.ts'
+import { shotFamily } from './training/games/shots.ts'
+import { tacticFamily } from './training/games/tactics.ts'
+import { groupFamily } from './training/groups.ts'
+import { bindingFamily } from './training/parents/bindings.ts'
+import { childReportFamily } from './training/parents/child-report.ts'
+import { childCodeFamily } from './training/parents/codes.ts'
+import { leaveFamily } from './training/parents/leaves.ts'
+import { messageFamily } from './training/parents/messages.ts'
+import { petWallFamily } from './training/parents/pet-walls.ts'
+import { photoFamily } from './training/photos.ts'
 import { planFamily } from './training/plans.ts'
 import { presetFamily } from './training/presets.ts'
 import { recordFamily } from './training/records.ts'
@@ -27,15 +40,28 @@ export const families: Family[] = [
   ownAccountFamily,
   pageSessionFamily,
   linkFamily,
+  phoneLinkFamily,
   athleteFamily,
   teamFamily,
   attendanceFamily,
+  photoFamily,
   recordFamily,
   planFamily,
   sportFamily,
   statisticsFamily,
   settingFamily,
   presetFamily,
+  groupFamily,
+  drillFamily,
+  matchFamily,
+  shotFamily,
+  tacticFamily,
+  childCodeFamily,
+  bindingFamily,
+  leaveFamily,
+  messageFamily,
+  childReportFamily,
+  petWallFamily,
   badgeFamily,
   userFamily,
   feedbackFamily,

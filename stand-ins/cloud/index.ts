@@ -9,6 +9,7 @@ import { type CloudControl, createControl, type WithWorld } from './control.ts'
 import { CONTROL_PATH, createControlPage } from './control-page.ts'
 import { families } from './families.ts'
 import { createApi, failureAnswer } from './ground/api.ts'
+import { MEDIA_PATH, readForm, servePicture } from './ground/media.ts'
 import type { CloudSettings, World } from './ground/route.ts'
 import { openStore, table } from './ground/store.ts'
 import { createSwitchboard } from './switches.ts'
@@ -86,7 +87,7 @@ export async function startCloud(options: CloudOptions = {}): Promise<Cloud> {
   const control = createControl(switchboard.switches, withWorld)
   const answerControl = createControlPage(control, switchboard.state, withWorld)
 
-  function answerApi(request: IncomingMessage, url: URL, body: string): Promise<Answer | 'hang up'> {
+  async function answerApi(request: IncomingMessage, url: URL, bytes: Buffer): Promise<Answer | 'hang up'> {
     const method = request.method ?? 'GET'
     const path = url.pathname.slice(API_PATH.length)
     const header = (name: string) => String(request.headers[name] ?? '')
@@ -96,9 +97,11 @@ export async function startCloud(options: CloudOptions = {}): Promise<Cloud> {
       accountId: withWorld((world) => liveSession(world, tokenOf({ header })))?.accountId,
     })
     if (heard.length > MOST_HEARD) heard.shift()
+    const form = await readForm(header('content-type'), bytes)
     return switchboard.pass(path, () => {
       try {
-        const asked = { method, path, header, query: url.searchParams, body: body ? parseBody(body) : {} }
+        const body = form ?? (bytes.length > 0 ? parseBody(bytes.toString()) : {})
+        const asked = { method, path, header, query: url.searchParams, body }
         return withWorld((world) => api(asked, world))
       } catch (error) {
         return failureAnswer(error)
@@ -106,18 +109,19 @@ export async function startCloud(options: CloudOptions = {}): Promise<Cloud> {
     })
   }
 
-  async function answerPage(request: IncomingMessage, url: URL, body: string): Promise<Answer | 'hang up'> {
+  async function answerPage(request: IncomingMessage, url: URL, bytes: Buffer): Promise<Answer | 'hang up'> {
     if (request.method === 'OPTIONS') return plain(204, '')
-    if (url.pathname.startsWith(`${API_PATH}/`)) return answerApi(request, url, body)
+    if (url.pathname.startsWith(`${API_PATH}/`)) return answerApi(request, url, bytes)
+    if (url.pathname.startsWith(MEDIA_PATH)) return withWorld(({ db }) => servePicture(db, url.pathname))
     if (url.pathname !== MANIFEST_PATH) return plain(404, '没有这个页面')
     return switchboard.pass(MANIFEST_PATH, () => json(200, newestApp(cloud.knownAs)))
   }
 
-  const server = await listen({ port }, async (request, body) => {
+  const server = await listen({ port }, async (request, body, bytes) => {
     const url = new URL(request.url ?? '/', 'http://cloud')
     if (url.pathname === '/') return redirect(CONTROL_PATH)
     if (url.pathname.startsWith(CONTROL_PATH)) return answerControl(request, url.pathname, body)
-    const answer = await answerPage(request, url, body)
+    const answer = await answerPage(request, url, bytes)
     return answer === 'hang up' ? answer : { ...answer, headers: { ...answer.headers, ...OPEN_TO_PAGES } }
   })
 

@@ -25,7 +25,7 @@ export interface Server {
   close(): Promise<void>
 }
 
-export type Answerer = (request: IncomingMessage, body: string) => Promise<Answer | 'hang up'>
+export type Answerer = (request: IncomingMessage, body: string, bytes: Buffer) => Promise<Answer | 'hang up'>
 
 /**
  * Each connection ends with its answer: a browser repeats a post by itself when a connection that it kept
@@ -34,7 +34,8 @@ export type Answerer = (request: IncomingMessage, body: string) => Promise<Answe
 export async function listen({ port, address }: Place, answer: Answerer): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
-      const reply = await answer(request, await readBody(request))
+      const bytes = await readBody(request)
+      const reply = await answer(request, bytes.toString(), bytes)
       if (reply === 'hang up') {
         request.socket.destroy()
         return
@@ -101,7 +102,7 @@ export function isFromHere({ socket }: IncomingMessage): boolean {
   return socket.remoteAddress === socket.localAddress
 }
 
-async function readBody(request: IncomingMessage): Promise<string> {
+async function readBody(request: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
@@ -109,5 +110,5 @@ async function readBody(request: IncomingMessage): Promise<string> {
     if (size > bodyLimit) throw new Error(`${request.url}: the body is longer than ${bodyLimit} bytes`)
     chunks.push(chunk)
   }
-  return Buffer.concat(chunks).toString()
+  return Buffer.concat(chunks)
 }

@@ -116,6 +116,31 @@ test('a number is booked once, also after a lost answer and a restart', async ()
   expect(second.received(otherTeacher)).toEqual([])
 })
 
+test('a list adds its students and a namesake who is kept apart, takes nobody away, and outlasts a restart', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'computer-test-'))
+  onTestFinished(() => rm(dataDir, { recursive: true }))
+  const members = ({ school }: Computer) => school.students.filter(({ classId }) => classId === 'c503')
+  const students = [
+    { name: '王浩宇', number: '01', gender: '' },
+    { name: '新同学', number: '46', gender: '女' },
+  ]
+  const list = (qid: string, decisions: object) => ({
+    qid,
+    type: 'roster',
+    data: { className: '五（3）班', decisions, students },
+  })
+  const first = await startComputer({ dataDir })
+  await post(first, list('q-list', {}))
+  await expect.poll(() => members(first)).toHaveLength(46)
+  await post(first, list('q-decided', { merge: [], keep: ['01:王浩宇'] }))
+  await expect.poll(() => members(first)).toHaveLength(47)
+  await first.close()
+
+  const second = await start({ dataDir })
+  await ask(second, 'config')
+  expect(members(second)).toEqual(members(first))
+})
+
 test('receipts carry the number under which each kind of record is booked', async () => {
   const computer = await start()
   const [student] = computer.school.students

@@ -1,3 +1,4 @@
+import type { Business } from '../../src/pe/analysis/history/history-feed.ts'
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
 import type { Trouble } from '../common/trouble.ts'
 import type { Device } from './device.ts'
@@ -45,6 +46,12 @@ export interface Control {
   changeTasks(): void
   /** The term-end exams are gone, also those that a phone asked for; batches adopted from a phone stay. */
   removeExams(): void
+  /** What phones send for the class to see waits until the assistant is open to show it. */
+  openAssistant(open: boolean): void
+  /** An open to-do gets a new version. */
+  changeTodo(id: string): void
+  /** The business that the phone app gets when it reads a snapshot for analysis. */
+  chooseAnalysisScope(scope: Business): void
   fillTransferSpace(full: boolean): void
   /** Saves what a phone handed over in parts. */
   adoptTransfer(transferId: string): Promise<void>
@@ -69,6 +76,8 @@ export interface Settings {
   owner: OwnerIds | null
   commitDelay: number | null
   transferSpaceFull: boolean
+  analysisScope: Business
+  assistantOpen: boolean
 }
 
 export function createControl(world: ControlWorld): Control {
@@ -117,6 +126,19 @@ export function createControl(world: ControlWorld): Control {
     removeExams() {
       school.finalBatches = []
       workspace().books.notes.finalBatches.clear()
+    },
+    openAssistant(open) {
+      settings.assistantOpen = open
+      world.scheduleBooking()
+    },
+    changeTodo(id) {
+      const todo = workspace()
+        .books.notes.openTodos(school.todos)
+        .find((each) => each.id === id)
+      if (todo) todo.version = String(Number(todo.version) + 1)
+    },
+    chooseAnalysisScope(scope) {
+      settings.analysisScope = scope
     },
     fillTransferSpace(full) {
       settings.transferSpaceFull = full

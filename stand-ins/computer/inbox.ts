@@ -39,8 +39,8 @@ export interface Inbox {
   /** Books a record by hand, also one that was refused. */
   accept(qid: string): Promise<void>
   refuse(qid: string, reason: string): Promise<void>
-  /** Books every record that waits, or refuses it when the books object. */
-  settle(): Promise<void>
+  /** Books every record that waits, or refuses it when the books object; those that are not `due` wait on. */
+  settle(due?: (item: InboxItem) => boolean): Promise<void>
 }
 
 /** The inbox kept in `file`; what it commits is entered in the books, behind the `earlier` records. */
@@ -147,10 +147,10 @@ export function openInbox(
         }
         happen({ event: 'failed', qid, reason, byHand: true })
       }),
-    settle: () =>
+    settle: (due = () => true) =>
       inTurn(async () => {
         for (const record of records.values()) {
-          if (record.state !== 'hub_received') continue
+          if (record.state !== 'hub_received' || !due(record)) continue
           const reason = await commitOrObject(record)
           if (reason) happen({ event: 'failed', qid: record.qid, reason, byHand: false })
         }

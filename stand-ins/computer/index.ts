@@ -16,9 +16,11 @@ import {
 import { createTrouble } from '../common/trouble.ts'
 import { defaultOwner } from '../owners.ts'
 import { siteFiles } from '../site-files.ts'
+import { createSnapshots } from './analysis/snapshots.ts'
 import type { EntranceStore } from './books/entrance-book.ts'
 import type { PointsLedgers } from './books/points-book.ts'
 import type { Leave } from './books/student-book.ts'
+import type { TeamBooks } from './books/team-book.ts'
 import { type Control, createControl, type Settings } from './control.ts'
 import { createDesk } from './desk/desk.ts'
 import { openDevice } from './device.ts'
@@ -27,6 +29,7 @@ import { type Impostor, startImpostor } from './impostor.ts'
 import type { ReceivedRecord } from './inbox.ts'
 import { makeSchool, type School } from './school/school.ts'
 import type { Transfer } from './staging.ts'
+import { createWorkbench, type WorkbenchWorld } from './workbench/workbench.ts'
 import { openWorkspace, type Workspace } from './workspace.ts'
 
 export type { Control, Impostor, ReceivedRecord, School, Transfer }
@@ -41,6 +44,8 @@ export interface ComputerOptions {
   /** Where records, device key and pairing code are kept. Without it they go when the computer is closed. */
   dataDir?: string
   owner?: OwnerIds | null
+  /** Where the workbench gets its tickets for the training tab. */
+  cloud?: WorkbenchWorld['cloud']
   /** How long records wait until they are booked. */
   commitDelay?: number
   /** What the computer says it can do, where that differs from everything. */
@@ -57,6 +62,8 @@ export interface Computer {
   readonly deskAddress: string
   /** Always on this machine's own address: only there does a page without encryption have named locks. */
   readonly fitnessDeskAddress: string
+  /** The page that frames the training desk; on this machine's own address, where a page may encrypt. */
+  readonly workbenchAddress: string
   /** Rosters, timetable, tests: plain data that may be changed at any time. */
   readonly school: School
   readonly control: Control
@@ -66,6 +73,7 @@ export interface Computer {
   /** The signed-in teacher's points, with those booked before any phone came. */
   points(): PointsLedgers
   leaves(): Leave[]
+  teams(): TeamBooks
   entrance(): EntranceStore
   /** Those who took over an address that the computer left. */
   readonly impostors: readonly Impostor[]
@@ -92,6 +100,8 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     owner: options.owner === undefined ? defaultOwner : options.owner,
     commitDelay: options.commitDelay ?? 0,
     transferSpaceFull: false,
+    analysisScope: 'fitness',
+    assistantOpen: false,
   }
   const workspaces = new Map<string, Workspace>()
   const impostors: Impostor[] = []
@@ -110,11 +120,12 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     return workspace
   }
 
+  const isDue = ({ type }: { type: string }) => type !== 'class_tools' || settings.assistantOpen
   const scheduleBooking = () => {
     const workspace = signedIn()
     if (!workspace || settings.commitDelay === null) return
     setTimeout(() => {
-      if (!closed && settings.commitDelay !== null) void workspace.inbox.settle()
+      if (!closed && settings.commitDelay !== null) void workspace.inbox.settle(isDue)
     }, settings.commitDelay)
   }
 
@@ -125,6 +136,14 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     capabilities: { ...allCapabilities, ...options.capabilities },
     transferSpaceFull: () => settings.transferSpaceFull,
     recordsArrived: scheduleBooking,
+    now,
+  })
+  const answerWorkbench = createWorkbench({ cloud: options.cloud, owner: () => settings.owner })
+  const snapshots = createSnapshots({
+    device,
+    school,
+    workspace: requireSignedIn,
+    scope: () => settings.analysisScope,
     now,
   })
   const siteFile = options.site === undefined ? async () => undefined : siteFiles(options.site)
@@ -147,13 +166,22 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
       )
       return (await trouble.after(name)) === 'hang up' ? 'hang up' : reply
     }
+    if (method === 'POST' && url.pathname === '/analysis/snapshot') {
+      if ((await trouble.before()) === 'hang up') return 'hang up'
+      await signedIn()?.inbox.ready
+      const reply = await answerOrRefusal(() => snapshots.snapshot(parseBody(body)))
+      return (await trouble.after('snapshot')) === 'hang up' ? 'hang up' : reply
+    }
+    if (url.pathname === '/desk/analysis-feed.json') return answerOrRefusal(snapshots.file)
     // Whoever sits at the computer may read the pairing code; a phone has to scan it.
     if (url.pathname === '/')
       return redirect(`/m/index.html${isFromHere(request) ? `?t=${device.token}` : ''}`)
     if (url.pathname.startsWith('/desk/'))
       return answerDesk(method, url.pathname.slice('/desk/'.length), body)
+    const framing = isFromHere(request) ? await answerWorkbench(method, url.pathname) : undefined
+    if (framing) return framing
     const path = url.pathname.startsWith('/m/') ? `/pe${url.pathname}` : url.pathname
-    const file = path.startsWith('/pe/') ? await siteFile(path) : undefined
+    const file = /^\/(pe|training)\//.test(path) ? await siteFile(path) : undefined
     return file ?? plain(404, '没有这个页面')
   }
 
@@ -194,11 +222,15 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     get fitnessDeskAddress() {
       return `http://127.0.0.1:${server.place.port}/desk/fitness/`
     },
+    get workbenchAddress() {
+      return `http://127.0.0.1:${server.place.port}/start.html`
+    },
     school,
     control,
     received: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).inbox.records(),
     transfers: (owner) => (owner ? workspaceOf(owner) : requireSignedIn()).staging.transfers(),
     points: () => requireSignedIn().books.points.ledgers(),
+    teams: () => requireSignedIn().books.teams.books(),
     leaves: () => requireSignedIn().books.students.leaves(),
     entrance: () => requireSignedIn().books.entrance.store(),
     impostors,
@@ -219,6 +251,8 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
       trouble: trouble.state,
       records: signedIn()?.inbox.records() ?? [],
       points: signedIn()?.books.points.ledgers() ?? { personal: [], groups: [] },
+      todos: signedIn()?.books.notes.openTodos(school.todos) ?? [],
+      teamResults: signedIn()?.books.teams.books().results ?? [],
       transfers: signedIn()?.staging.transfers() ?? [],
       impostors: impostors.map(({ place, heard }) => ({
         port: place.port,

@@ -68,6 +68,11 @@ const peShell: AppShell = {
       save: (file: unknown) => call('AppFiles.save', file),
       share: (file: unknown) => call('AppFiles.share', file),
     },
+    AppPush: {
+      status: () => call('AppPush.status'),
+      enable: (wish: unknown) => call('AppPush.enable', wish),
+      disable: () => call('AppPush.disable'),
+    },
     LocalNotifications: {
       addListener,
       requestPermission: () => call('LocalNotifications.requestPermission'),
@@ -83,6 +88,13 @@ const peDeviceApproval = {
   canOpenRecords: true,
   call: (method: string, params: unknown) => call('peDeviceApproval', { method, params }),
   cancel() {},
+}
+
+const peAnalysisHistory = {
+  entranceSnapshotKey: 1,
+  call: (method: string, params: unknown) => call('peAnalysisHistory', { method, params }),
+  // A page that is being left cancels too, and hears no answer.
+  cancel: () => void call('peAnalysisHistory', { method: 'cancel', params: {} }).catch(() => {}),
 }
 
 const happenings: { [Kind in AppEvent['kind']]: (event: Extract<AppEvent, { kind: Kind }>) => void } = {
@@ -130,7 +142,7 @@ function ownTag(): HTMLScriptElement {
 
 // The training pages leave this behind when they sign a family out of the phone.
 if (settings.get('state') === 'locked') localStorage.setItem('pe-app-active-role', 'locked')
-Object.assign(globalThis, { peShell, peAccount, peDeviceApproval })
+Object.assign(globalThis, { peShell, peAccount, peDeviceApproval, peAnalysisHistory })
 void listenToApp()
 addEventListener('pageshow', ({ persisted }) => {
   if (persisted) void listenToApp()

@@ -80,3 +80,12 @@ export function createDeviceApproval(account: Account): (method: string, params:
     return run(params)
   }
 }
+
+/** Goes through the steps that the teacher and the person at the computer would. */
+export function approveWaiting(call: ReturnType<typeof createDeviceApproval>): void {
+  const { requests } = call('refresh', {}) as { requests: ComputerRequest[] }
+  for (const { requestId, status } of requests) {
+    if (status === 'pending') call('respond', { requestId, decision: 'approve' })
+  }
+  call('refresh', {})
+}

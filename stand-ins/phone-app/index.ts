@@ -10,9 +10,11 @@ import { controlStyle } from '../common/control-style.ts'
 import { siteFiles } from '../site-files.ts'
 import { type AppState, appStates, createAccount, type Persistence, persistences } from './account.ts'
 import { createAccountBridge } from './account-bridge.ts'
+import { createAnalysisHistory } from './analysis-history.ts'
 import type { AccountEvent, AppEvent } from './app-events.ts'
+import { type AppPush, createAppPush, pushFailures } from './app-push.ts'
 import { createCloudClient } from './cloud/client.ts'
-import { createDeviceApproval } from './device-approval.ts'
+import { approveWaiting, createDeviceApproval } from './device-approval.ts'
 import { createEventFeed } from './event-feed.ts'
 import { createFiles, type Files } from './files.ts'
 import { type HttpCall, httpCall, ownNetwork, type PhoneNetwork, sendRequest } from './http-client.ts'
@@ -42,12 +44,15 @@ export interface PhoneApp {
   set(state: AppState): void
   /** How it keeps an account, from now on. */
   keepAccount(how: Persistence): void
+  /** The teacher has approved the computer that asks to be connected. */
+  approveComputer(): void
   /** Tells all open pages something over the account bridge. */
   push(event: AccountEvent): void
   /** The teacher switches to another app, comes back, presses Android's back key, taps a notification. */
   happen(event: Exclude<AppEvent, { kind: 'account' }>): void
   readonly notifications: Notifications
   readonly files: Files
+  readonly appPush: AppPush
   /** May be changed at any time: a computer moves, the phone joins another network. */
   network: PhoneNetwork
   close(): Promise<void>
@@ -60,6 +65,8 @@ const control = v.union([
   v.strictObject({ keep: v.picklist(persistences) }),
   v.strictObject({ happen: v.picklist(['leave', 'return', 'back']) }),
   v.strictObject({ cancelFile: v.literal(true) }),
+  v.strictObject({ reminders: v.picklist(['allow', 'refuse', 'drop']) }),
+  v.strictObject({ pushFailure: v.picklist(pushFailures) }),
   v.strictObject({ volumeKey: v.picklist(['down', 'up']) }),
 ])
 
@@ -69,7 +76,13 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
   bundling ??= bundleAppScript()
   const script = await bundling
   const account = createAccount(options.state ?? 'teacher')
-  const notifications = createNotifications()
+  const systemQuestion = async () => {
+    app.happen({ kind: 'leave' })
+    await new Promise((answered) => setTimeout(answered, QUESTION_MS))
+    app.happen({ kind: 'return' })
+  }
+  const notifications = createNotifications(systemQuestion)
+  const appPush = createAppPush(systemQuestion)
   const files = createFiles()
   const events = createEventFeed()
   let volumeKeysArmed = false
@@ -83,6 +96,7 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     },
   })
   const deviceApproval = createDeviceApproval(account)
+  const analysisHistory = createAnalysisHistory({ account, deviceApproval, network: () => app.network })
 
   const calls: Record<string, (argument: unknown) => unknown> = {
     peAccount: accountBridge,
@@ -90,10 +104,17 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
       const { method, params } = v.parse(deviceCall, argument)
       return deviceApproval(method, params)
     },
+    peAnalysisHistory(argument) {
+      const { method, params } = v.parse(deviceCall, argument)
+      return analysisHistory(method, params)
+    },
     'PeHttp.request': (argument) => sendForPage(v.parse(httpCall, argument)),
     'PeLocalNetwork.getAddresses': () => ({ addresses: app.network.addresses }),
     'AppFiles.save': files.save,
     'AppFiles.share': files.share,
+    'AppPush.status': appPush.calls.status,
+    'AppPush.enable': appPush.calls.enable,
+    'AppPush.disable': appPush.calls.disable,
     'App.getInfo': () => ({ version: '1.0.0', build: 1 }),
   }
   for (const [name, call] of Object.entries(notifications.calls)) calls[`LocalNotifications.${name}`] = call
@@ -117,6 +138,7 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     keepAccount(how) {
       account.persistence = how
     },
+    approveComputer: () => approveWaiting(deviceApproval),
     push: (message) => events.push({ kind: 'account', message }),
     happen(event) {
       if (event.kind === 'leave') volumeKeysArmed = false
@@ -124,6 +146,7 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     },
     notifications,
     files,
+    appPush,
     network: options.network ?? ownNetwork(),
     async close() {
       events.close()
@@ -194,7 +217,16 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     const reminders = notifications.pending()
     const kept = account.persistence
     const taken = files.taken.map(({ way, fileName, bytes }) => ({ way, fileName, size: bytes.length }))
-    return { state: account.state(), snapshot: account.snapshot(), kept, volumeKeysArmed, reminders, taken }
+    const push = { enabled: appPush.enabled(), failures: pushFailures }
+    return {
+      state: account.state(),
+      snapshot: account.snapshot(),
+      kept,
+      volumeKeysArmed,
+      reminders,
+      taken,
+      push,
+    }
   }
 
   function steer(wish: v.InferOutput<typeof control>): void {
@@ -202,10 +234,16 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     else if ('keep' in wish) app.keepAccount(wish.keep)
     else if ('happen' in wish) app.happen({ kind: wish.happen })
     else if ('cancelFile' in wish) files.cancelNext()
-    else if (volumeKeysArmed) app.push({ event: 'volumeKey', key: wish.volumeKey })
+    else if ('pushFailure' in wish) appPush.failNext(wish.pushFailure)
+    else if ('reminders' in wish) {
+      notifications.allowed = wish.reminders !== 'refuse'
+      notifications.dropsOne = wish.reminders === 'drop'
+    } else if (volumeKeysArmed) app.push({ event: 'volumeKey', key: wish.volumeKey })
   }
 }
 
+/** How long the teacher takes over a question of the system. */
+const QUESTION_MS = 200
 const JSON_TYPE = 'application/json; charset=utf-8'
 const controlPage = new URL('./control.html', import.meta.url)
 

@@ -15,21 +15,30 @@ const cancel = v.strictObject({ ids: v.array(v.number()) })
 export interface Notifications {
   /** Whether the teacher lets the app show notifications. */
   allowed: boolean
+  /** The system loses one of the reminders that are scheduled next, and says nothing. */
+  dropsOne: boolean
   pending(): Reminder[]
   /** What pages reach as the plugin `LocalNotifications`. */
   calls: Record<string, (argument: unknown) => object>
 }
 
-export function createNotifications(): Notifications {
+/** `cover` lays the system's question over the page, and resolves when it is gone. */
+export function createNotifications(cover: () => Promise<void>): Notifications {
   let reminders: Reminder[] = []
   const notifications: Notifications = {
     allowed: true,
+    dropsOne: false,
     pending: () => reminders.filter(({ at }) => at > Date.now()),
     calls: {
-      requestPermission: () => ({ display: notifications.allowed ? 'granted' : 'denied' }),
+      async requestPermission() {
+        await cover()
+        return { display: notifications.allowed ? 'granted' : 'denied' }
+      },
       pending: () => ({ notifications: notifications.pending() }),
       schedule(argument) {
-        reminders = [...reminders, ...v.parse(schedule, argument).notifications]
+        const wished = v.parse(schedule, argument).notifications
+        reminders = [...reminders, ...wished.slice(notifications.dropsOne ? 1 : 0)]
+        notifications.dropsOne = false
         return {}
       },
       cancel(argument) {

@@ -14,8 +14,8 @@ export interface CallOptions {
   /** Fields without a value are left out. */
   params?: Query | undefined
   headers?: Record<string, string>
-  /** `text` gives the body as it came: `client.get<string>(path, { dataType: 'text' })`. */
-  dataType?: 'json' | 'text'
+  /** `text` and `bytes` give the body unread: `client.get<ArrayBuffer>(path, { dataType: 'bytes' })`. */
+  dataType?: 'json' | 'text' | 'bytes'
 }
 
 /**
@@ -120,8 +120,9 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
   }
 }
 
-function bodyOf({ ok, status, text }: CloudReply, { dataType }: CallOptions): unknown {
+function bodyOf({ ok, status, text, bytes }: CloudReply, { dataType }: CallOptions): unknown {
   if (ok && dataType === 'text') return text
+  if (ok && dataType === 'bytes') return bytes
   const body = parseJson(text)
   if (!ok) throw refusalError(status, body ?? text)
   if (!isMap(body)) throw makeApiError('unknown', '网络错误', { status, data: text })

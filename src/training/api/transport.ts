@@ -16,6 +16,8 @@ export interface CloudReply {
   /** Whether the status is 2xx. */
   ok: boolean
   text: string
+  /** The same body as it came; reading it as text has dropped a byte-order mark. */
+  bytes: ArrayBuffer
 }
 
 export const JSON_HEADERS = { 'Content-Type': 'application/json' }
@@ -39,7 +41,8 @@ export async function sendRequest(
   })
   const receive = async () => {
     const response = await env.fetch(address, { method, headers, body, signal: hangUp.signal })
-    return { status: response.status, ok: response.ok, text: await response.text() }
+    const bytes = await response.arrayBuffer()
+    return { status: response.status, ok: response.ok, text: new TextDecoder().decode(bytes), bytes }
   }
   try {
     return await Promise.race([late, receive()])

@@ -74,6 +74,9 @@ export const DEFAULT_INITIAL_SCORE = eventColumn((row) => row[5])
 /** The two sub-events that stand for an event where there is room for no more. */
 export const THRESHOLD_REFERENCE_ITEMS = eventColumn((row) => row[6])
 
+/** These are grouped by a composite of fitness tests, since no single result stands for a player. */
+export const isBallEvent = (event: string): boolean => event === 'basketball' || event === 'football'
+
 export const EVENT_OPTIONS = EventOrder.map((value) => ({ value, label: EVENT_LABELS[value] }))
 
 export const SPORT_EVENTS = tableOf<SportKey, readonly EventKey[]>(SPORTS, (sport) =>

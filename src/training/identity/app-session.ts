@@ -28,8 +28,8 @@ interface SessionDeps {
 }
 
 /** The phone pages read it as a plain text. */
-const ACTIVE_ROLE_KEY = 'pe-app-active-role'
-const PARENT_KEYS = ['parentSchoolId', 'parentProfile']
+export const ACTIVE_ROLE_KEY = 'pe-app-active-role'
+export const PARENT_KEYS = ['parentSchoolId', 'parentProfile']
 const CHANGED = '账号已改变'
 
 export const TEACHER_KEYS = [

@@ -1,3 +1,4 @@
+import type { SignedIn } from '../identity/identity.ts'
 import type { SchoolEntry, SchoolRole } from '../identity/people.ts'
 import { useTraining } from '../use-training.ts'
 
@@ -10,3 +11,8 @@ export function useCurrentSchool(): SchoolEntry | undefined {
 export const useSchoolRole = (): SchoolRole | undefined => useCurrentSchool()?.role
 
 export const isManager = (role: SchoolRole | undefined): boolean => role === 'owner' || role === 'admin'
+
+/** False for a viewer, and while the coach's membership is not known. */
+export function mayWrite({ schools, currentSchoolId }: SignedIn): boolean {
+  return schools.value.some(({ schoolId, role }) => schoolId === currentSchoolId.value && role !== 'viewer')
+}

@@ -1,3 +1,4 @@
+import { type AttendancePhotoService, createPhotoService } from '../api/photos.ts'
 import type { Training } from '../create-training.ts'
 import type { Device } from '../runtime/device/device.ts'
 import type { Overlays } from '../runtime/overlays/overlays.ts'
@@ -17,6 +18,7 @@ export interface Runtime {
 export interface PageServices extends Training, Runtime {
   navigation: TrainingNavigation
   files: AppFileDelivery
+  photos: AttendancePhotoService
   guard: PageGuard
   /** Call it within a tap. Nothing when the teacher cancels. */
   chooseAppMedia: Device['choosePicture']
@@ -31,6 +33,7 @@ export function createPageServices(training: Training, runtime: Runtime): PageSe
     ...runtime,
     navigation: createNavigation({ ...training, router, device }),
     files: createFileDelivery(training.env, device),
+    photos: createPhotoService(training, device),
     guard: createPageGuard(training, router),
     chooseAppMedia: device.choosePicture,
     async copyShareText(text) {

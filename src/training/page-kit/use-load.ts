@@ -17,6 +17,18 @@ export function useLoad<T>(
   keys: readonly unknown[],
   read: (current: Current) => Promise<T>,
 ): Load<T> {
+  const load = useLoadOnce(scope, keys, read)
+  useLaterShow(load.reload)
+  usePullDown(load.reload)
+  return load
+}
+
+/** The same for a page that does not read again when it is shown again. */
+export function useLoadOnce<T>(
+  scope: Scope,
+  keys: readonly unknown[],
+  read: (current: Current) => Promise<T>,
+): Load<T> {
   const newestRead = useNewest(read)
   const { state, reload } = useUntilReplaced(
     (inUse) => {
@@ -26,7 +38,5 @@ export function useLoad<T>(
     [scope, ...keys],
   )
   useLayoutEffect(() => void reload(), [reload])
-  useLaterShow(reload)
-  usePullDown(reload)
   return { ...state.value, reload }
 }

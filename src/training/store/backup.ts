@@ -17,6 +17,9 @@ export interface Reloads {
 
 const COMPLETE_FORMATS: readonly unknown[] = ['lanyue-training-business-v2', 'lanyue-training-business-v3']
 
+/** Whether a backup says that it holds all of a school's tables, not only the five of the older form. */
+export const isBusinessBackup = (backup: Fields): boolean => COMPLETE_FORMATS.includes(backup['format'])
+
 export function backupActions(core: StoreCore, client: TrainingApiClient, reloads: Reloads) {
   const { overlays } = core.env
 
@@ -41,7 +44,7 @@ export function backupActions(core: StoreCore, client: TrainingApiClient, reload
     },
     importData: (backup: Fields): Promise<void> =>
       core.act({ failed: undefined, toast: '导入失败' }, async (wait) => {
-        const complete = COMPLETE_FORMATS.includes(backup['format'])
+        const complete = isBusinessBackup(backup)
         const path = complete ? '/import/complete' : '/import'
         const { success, data } = await wait(client.post<ApiEnvelope<{ stats?: ImportStats }>>(path, backup))
         if (!success) throw new Error('备份恢复失败，请重试')

@@ -22,8 +22,9 @@ export function parentBindingActions(core: StoreCore, { parentBindingsApi }: Tra
   return {
     fetchParentBindings: (): Promise<void> =>
       core.act({ failed: undefined, toast: '获取审批列表失败' }, async (wait) => {
-        const { success, data } = await wait(parentBindingsApi.list())
-        if (success) parentBindings.value = listOf(data)
+        const { success, data, message } = await wait(parentBindingsApi.list())
+        if (!success) throw new Error(message)
+        parentBindings.value = listOf(data)
       }),
     approveParentBinding: (parentId: string, athleteId: string) => decide('approved', parentId, athleteId),
     rejectParentBinding: (parentId: string, athleteId: string) => decide('rejected', parentId, athleteId),

@@ -97,7 +97,7 @@ function accountToRecover(world: World, role: Role, recoveryTicket: string): Acc
   return account
 }
 
-function setCredentials(
+export function setCredentials(
   { db, settings }: World,
   account: Account,
   wish: { phone: string; password: string },

@@ -35,7 +35,7 @@ export function sendSmsCode({ db, now }: World, phone: string, purpose: Purpose)
     code: newCode('0123456789', 6),
     sentAt: now,
   })
-  return { challengeId: id, retryAfterSeconds: COOLDOWN_SECONDS }
+  return { challengeId: id, expiresAt: now + LIFE_MS, retryAfterSeconds: COOLDOWN_SECONDS }
 }
 
 /** The codes that can still be used, oldest first. */

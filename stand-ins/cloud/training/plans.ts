@@ -14,10 +14,12 @@ const MOST_PLANS = 20
 const MOST_SESSIONS = 400
 
 const note = v.optional(v.pipe(v.string(), v.maxLength(500)))
+const notes = v.optional(v.array(text(500)))
+const count = v.pipe(v.number(), v.safeInteger(), v.minValue(0))
 const time = v.pipe(v.string(), v.isoTime())
 
 const planSession = v.strictObject({
-  seq: v.pipe(v.number(), v.safeInteger(), v.minValue(0)),
+  seq: count,
   date: day,
   timeStart: time,
   timeEnd: time,
@@ -26,6 +28,23 @@ const planSession = v.strictObject({
   planFocus: note,
   groupName: note,
   status: note,
+  weekNo: v.optional(count),
+  content: v.optional(
+    v.strictObject({
+      objectives: note,
+      warmup: note,
+      mainItems: notes,
+      cooldown: note,
+      equipmentNeeds: notes,
+    }),
+  ),
+})
+
+const microcycle = v.strictObject({
+  weekNo: count,
+  focus: note,
+  volume: v.optional(count),
+  intensity: v.optional(count),
 })
 
 const newPlan = v.strictObject({
@@ -36,6 +55,7 @@ const newPlan = v.strictObject({
   endDate: v.optional(day),
   goal: note,
   coach: note,
+  microcycles: v.optional(v.array(microcycle)),
   sessions: v.array(planSession),
 })
 type NewPlan = v.InferOutput<typeof newPlan>
@@ -90,7 +110,23 @@ function startData({ db, now }: World): void {
     timeEnd: '17:45',
     venue: '田径场',
     sessionType,
+    weekNo: 1,
+    content: {
+      warmup: '慢跑 800 米，动态拉伸',
+      mainItems: [sessionType, '60 米放松跑 4 组'],
+      cooldown: '慢走，静态拉伸',
+      equipmentNeeds: ['起跑器', '标志桶'],
+    },
   }))
-  const plan = { teamId: startTeams.track, name: '校运会备战', coach: defaultOwner.teacherName, sessions }
+  const plan = {
+    teamId: startTeams.track,
+    name: '校运会备战',
+    goal: '百米人人提高 0.3 秒',
+    coach: defaultOwner.teacherName,
+    startDate: cloudDay(now),
+    endDate: cloudDay(now + 6 * DAY_MS),
+    microcycles: [{ weekNo: 1, focus: '速度', volume: 3, intensity: 4 }],
+    sessions,
+  }
   replacePlans(schoolDb(db, defaultOwner.workspaceId), [plan])
 }

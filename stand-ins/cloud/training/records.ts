@@ -19,6 +19,7 @@ const result = v.strictObject({
   score: v.pipe(v.number(), v.finite(), v.minValue(0)),
   event: v.optional(id),
   date: v.optional(v.pipe(v.number(), v.safeInteger(), v.minValue(Date.UTC(2000, 0, 1)))),
+  groupId: v.nullish(id),
   clientRecordId: v.optional(id),
   previousContent: v.optional(sentBefore),
 })
@@ -82,7 +83,11 @@ function book(call: AtSchool & World, item: Result): Booked {
   const event = item.event ?? school(athletes).get(athleteId)?.event ?? ''
   const content = { athleteId, event, score, date: item.date ?? known?.date ?? now }
   if (!known) {
-    const origin = { groupId: null, teacherId: account.id, clientRecordId: clientRecordId ?? null }
+    const origin = {
+      groupId: item.groupId ?? null,
+      teacherId: account.id,
+      clientRecordId: clientRecordId ?? null,
+    }
     return { countsAs: 'count', record: school(records).add({ ...content, ...origin }) }
   }
   if (holds(known, item)) return { countsAs: 'skipped', record: known }

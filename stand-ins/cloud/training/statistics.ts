@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { cloudDay, DAY_MS } from '../../../src/kit/cloud-days.ts'
-import { EVENT_HIGHER_BETTER } from '../../../src/training/catalogue/sports.ts'
+import { EVENT_HIGHER_BETTER, EventOrder } from '../../../src/training/catalogue/sports.ts'
 import { dayRangeUtc8, weekdayUtc8 } from '../../../src/training/catalogue/utc8-dates.ts'
 import { teacher } from '../accounts/guards.ts'
 import { id } from '../ground/fields.ts'
@@ -9,6 +9,8 @@ import type { SchoolDb } from '../ground/school-rows.ts'
 import { type Series, seriesOf, withBests } from './bests.ts'
 import { type Athlete, athletes, type Mark, marks } from './tables.ts'
 import { membersOf, requireTeam } from './teams.ts'
+
+const MOST_COMBOS = 5
 
 const choice = v.optional(v.string(), 'all')
 const people = { className: choice, teamId: v.optional(id) }
@@ -29,10 +31,19 @@ export const statisticsFamily: Family = {
       return { data: { series } }
     }),
 
+    route('GET /honor-board', { who: teacher }, ({ school }) => {
+      const active = school(athletes).where(({ status }) => status !== 'archived')
+      const comboRunners = active
+        .filter(({ combo }) => combo > 0)
+        .sort((one, other) => other.combo - one.combo)
+        .slice(0, MOST_COMBOS)
+        .map(({ name, combo }) => ({ name, combo }))
+      return { data: { topRunners: bestOfEachEvent(school, active), comboRunners } }
+    }),
+
     route('GET /attendance/stats', { who: teacher, query: markFilter }, ({ school, now, query }) => {
       const chosen = chosenAthletes(school, query)
-      const from = firstDayOf(query.period, now)
-      const inPeriod = school(marks).where(({ date }) => date >= from)
+      const inPeriod = marksOfPeriod(school, query.period, now)
       const marksOf = (some: Athlete[]) =>
         inPeriod.filter(({ athleteId }) => some.some((one) => one.id === athleteId))
       const all = marksOf(chosen)
@@ -89,6 +100,24 @@ function growthRow(athlete: Athlete, { event, points, higherBetter, best }: Seri
   }
 }
 
+/** Results of different events cannot be ranked together, so each event sends its best. */
+function bestOfEachEvent(school: SchoolDb, chosen: Athlete[]): object[] {
+  const bests = chosen.flatMap((athlete) => {
+    const { name, event, pb } = withBests(school, athlete)
+    return pb === null ? [] : { name, event, pb }
+  })
+  return EventOrder.flatMap((event) => {
+    const rising = bests.filter((best) => best.event === event).sort((one, other) => one.pb - other.pb)
+    return rising.at(EVENT_HIGHER_BETTER[event] ? -1 : 0) ?? []
+  })
+}
+
+/** Up to today: leave that was granted for a later day does not count yet. */
+export function marksOfPeriod(school: SchoolDb, period: 'week' | 'month', now: number): Mark[] {
+  const [from, today] = [firstDayOf(period, now), cloudDay(now)]
+  return school(marks).where(({ date }) => date >= from && date <= today)
+}
+
 function firstDayOf(period: 'week' | 'month', now: number): string {
   return period === 'week'
     ? cloudDay(now - (weekdayUtc8(now) - 1) * DAY_MS)
@@ -96,7 +125,7 @@ function firstDayOf(period: 'week' | 'month', now: number): string {
 }
 
 /** Who came late was there. */
-function tally(some: Mark[]) {
+export function tally(some: Mark[]) {
   const count = (status: Mark['status']) => some.filter((mark) => mark.status === status).length
   const [onTime, late] = [count('on_time'), count('late')]
   const total = some.length

@@ -46,8 +46,12 @@ export interface Mark {
   date: string
   session: HalfDay
   status: (typeof markStatuses)[number]
-  /** Always within `date`, also when the mark came days later. */
-  checkInTime: number
+  /** Only of somebody who was checked in on the spot. */
+  checkInTime: number | null
+  /** When it was last entered or changed by hand. */
+  modifiedAt?: number | null
+  /** What it was before the first such change. */
+  originalStatus?: Mark['status'] | null
 }
 
 export interface ScoreRecord {

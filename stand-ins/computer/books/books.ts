@@ -7,11 +7,13 @@ import { businessIdOf } from './business-id.ts'
 import { createClassTestBook } from './class-test-book.ts'
 import { createEntranceBook } from './entrance-book.ts'
 import { createFinalJudge } from './final-judge.ts'
+import { createMeetBook } from './meet-book.ts'
 import { type Message, readMessage } from './messages.ts'
 import { openPointsBook } from './points-book.ts'
 import { createRosterBook } from './roster-book.ts'
 import { createScoreBook } from './score-book.ts'
 import { createStudentBook } from './student-book.ts'
+import { createTeamBook } from './team-book.ts'
 
 export type Books = ReturnType<typeof openBooks>
 
@@ -28,12 +30,16 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
   const classTests = createClassTestBook()
   const students = createStudentBook()
   const roster = createRosterBook(school)
+  const teams = createTeamBook(school)
+  const meets = createMeetBook(school)
   const points = openPointsBook(school, pointsFile)
   const notes = createNotes()
 
   const objectionTo = async (message: Message): Promise<string | undefined> => {
     if (message.type === 'points') return points.objection(message.data)
     if (message.type === 'entrance') return entrance.objection(message.data)
+    const ofSport = teams.objection(message) ?? meets.objection(message)
+    if (ofSport) return ofSport
     const stranger = studentsIn(message.data).find(
       (uid) => !school.students.some((student) => student.student_uid === uid),
     )
@@ -48,6 +54,7 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
     entrance,
     students,
     points,
+    teams,
     notes,
     /** The term-end exams: the teacher's own, those that phones asked for, and those adopted from phones. */
     exams,
@@ -71,7 +78,7 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
     async enter(item: InboxItem) {
       const message = readMessage(item)
       if (!message || message instanceof Error) return
-      for (const book of [roster, scores, entrance, classTests, students, points, notes])
+      for (const book of [roster, scores, entrance, classTests, students, points, teams, meets, notes])
         await book.enter(message)
     },
   }
@@ -145,6 +152,6 @@ function createNotes() {
 function studentsIn(data: unknown): string[] {
   if (typeof data !== 'object' || data === null) return []
   return Object.entries(data).flatMap(([key, value]) =>
-    key === 'student_uid' && value ? [String(value)] : studentsIn(value),
+    (key === 'student_uid' || key === 'studentUid') && value ? [String(value)] : studentsIn(value),
   )
 }

@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import type { InboxItem } from '../../../src/pe/m/hub/records.ts'
+import { lessonForms } from './lesson-forms.ts'
 
 const name = v.pipe(v.string(), v.nonEmpty())
 const text = v.optional(v.string(), '')
@@ -9,6 +10,10 @@ const list = <T extends v.GenericSchema>(row: T) => v.optional(v.array(row), [])
 const marks = list(v.object({ student_uid: text, name: text }))
 const attendanceMarks = list(v.object({ student_uid: text, name: text, reason: text, return_date: text }))
 const classChange = { target_qid: name, student_uid: name, base_revision: v.number(), base_raw: v.number() }
+const training = { teamId: name, date, session_id: v.nullable(name), sid: name }
+const teamMarks = list(v.object({ member_id: name, name: text, reason: text }))
+const snapshot = v.record(v.string(), v.unknown())
+const goals = v.nullable(v.number())
 
 /** What the books read of each message; other members are kept with the record and ignored here. */
 const forms = {
@@ -103,7 +108,39 @@ const forms = {
   todo: v.object({ items: v.array(v.object({ title: name, date: text, clock: text, note: text })) }),
   todo_complete: v.object({ id: name, version: name }),
   queueview: v.object({ className: text, classId: text, photo: v.string(), points: v.array(v.unknown()) }),
+  team_attend: v.object({ ...training, absent: teamMarks, late: teamMarks, leave: teamMarks }),
+  team_record: v.object({
+    ...training,
+    event: name,
+    rows: v.array(v.object({ member_id: name, name: text, rawInput: name })),
+    task_id: text,
+    task_revision: v.optional(v.number()),
+  }),
+  meet_score: v.object({
+    league_id: name,
+    fixture_id: name,
+    expected: snapshot,
+    score_h: v.number(),
+    score_a: v.number(),
+    pen_h: goals,
+    pen_a: goals,
+  }),
+  perf_result: v.object({
+    meet_id: name,
+    entry_id: name,
+    event_key: name,
+    expected: snapshot,
+    value: v.nullable(v.union([v.string(), v.number()])),
+  }),
+  santiao_result: v.object({
+    meet_id: name,
+    kind: name,
+    row_id: name,
+    expected: snapshot,
+    values: v.record(v.picklist(['j1', 'j2', 'j3', 'count']), v.number()),
+  }),
   avatar: v.object({ key: name, dataUrl: name }),
+  ...lessonForms,
 }
 
 type Forms = typeof forms

@@ -1,12 +1,12 @@
-import { readFile } from 'node:fs/promises'
-import { fileURLToPath } from 'node:url'
-import { build } from 'esbuild'
 import * as v from 'valibot'
 import { type Answer, answerOrRefusal, parseBody, plain } from '../../common/server.ts'
 import type { Trouble } from '../../common/trouble.ts'
 import type { PointsLedgers } from '../books/points-book.ts'
+import type { TeamBooks } from '../books/team-book.ts'
 import type { Control, Settings } from '../control.ts'
 import type { ReceivedRecord } from '../inbox.ts'
+import { pageFile, pageScript } from '../page-files.ts'
+import type { Todo } from '../school/classroom.ts'
 import { sampleWorkbooks } from '../school/fitness/samples.ts'
 import type { Transfer } from '../staging.ts'
 
@@ -19,6 +19,8 @@ export interface DeskState {
   trouble: Trouble['state']
   records: ReceivedRecord[]
   points: PointsLedgers
+  teamResults: TeamBooks['results']
+  todos: Todo[]
   transfers: Transfer[]
   impostors: { port: number; requests: number; tokens: number; records: number }[]
 }
@@ -58,22 +60,8 @@ export function createDesk({ control, state }: DeskWorld) {
   }
 }
 
-async function file(name: string, type: string): Promise<Answer> {
-  return { status: 200, type, body: await readFile(new URL(name, import.meta.url)) }
-}
-
-async function script(entry: string): Promise<Answer> {
-  const { outputFiles } = await build({
-    entryPoints: [fileURLToPath(new URL(entry, import.meta.url))],
-    bundle: true,
-    write: false,
-    format: 'esm',
-    jsx: 'automatic',
-    jsxImportSource: 'preact',
-  })
-  const body = outputFiles[0]?.contents ?? new Uint8Array()
-  return { status: 200, type: 'text/javascript; charset=utf-8', body }
-}
+const file = (name: string, type: string) => pageFile(new URL(name, import.meta.url), type)
+const script = (entry: string) => pageScript(new URL(entry, import.meta.url))
 
 function sampleFile(name: string): Answer {
   const make = sampleWorkbooks.get(name)

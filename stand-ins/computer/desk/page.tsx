@@ -1,9 +1,11 @@
 import { render } from 'preact'
 import { useEffect, useState } from 'preact/hooks'
 import type { DeskState, Press } from './desk.ts'
+import { Assistant, Todos } from './lesson.tsx'
 import { Panel } from './panel.tsx'
 import { Points } from './points.tsx'
 import { Records } from './records.tsx'
+import { TeamResults } from './teams.tsx'
 import { Transfers } from './transfers.tsx'
 
 function Desk() {
@@ -47,6 +49,9 @@ function Desk() {
           <main>
             <Records state={state} press={press} />
             <Transfers state={state} press={press} />
+            <Assistant state={state} press={press} />
+            <Todos state={state} press={press} />
+            <TeamResults state={state} />
             <Points state={state} press={press} />
           </main>
           <Panel state={state} press={press} />

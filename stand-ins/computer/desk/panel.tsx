@@ -102,6 +102,23 @@ export function Panel({ state, press }: { state: DeskState; press: Press }) {
       </section>
 
       <EntranceExam press={press} />
+
+      <Choice
+        title="APP 读到哪一类分析数据"
+        chosen={settings.analysisScope}
+        options={[
+          { value: 'fitness', label: '体质健康' },
+          { value: 'final', label: '期末成绩' },
+          { value: 'entrance', label: '体育中考' },
+          { value: 'team', label: '训练' },
+        ]}
+        choose={(scope) => press('chooseAnalysisScope', scope)}
+      />
+      <section>
+        <a href="analysis-feed.json" download="分析数据包.json">
+          下载分析数据包
+        </a>
+      </section>
     </aside>
   )
 }
@@ -131,7 +148,7 @@ function EntranceExam({ press }: { press: Press }) {
   )
 }
 
-function Choice<Value extends number | null>(props: {
+function Choice<Value extends string | number | null>(props: {
   title: string
   chosen: Value
   options: { value: Value; label: string }[]

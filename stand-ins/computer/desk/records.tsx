@@ -1,5 +1,6 @@
 import type { ReceivedRecord } from '../inbox.ts'
 import type { DeskState, Press } from './desk.ts'
+import { Written } from './lesson.tsx'
 
 const typeNames: Record<string, string> = {
   avatar: '头像',
@@ -78,6 +79,7 @@ function Row({ record, press }: { record: ReceivedRecord; press: Press }) {
           </button>
         )}
       </div>
+      <Written record={record} />
       <details>
         <summary>{businessId ?? qid}</summary>
         <pre>{JSON.stringify({ qid, type, data }, null, 2)}</pre>

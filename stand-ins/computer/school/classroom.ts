@@ -28,6 +28,12 @@ export function pointsGroups(students: readonly Student[]) {
   }
 }
 
+const TRAININGS = [
+  { days: 0, suffix: '', time_start: '16:10', time_end: '17:20' },
+  { days: 2, suffix: '-early', time_start: '07:00', time_end: '07:45' },
+  { days: 2, suffix: '', time_start: '16:10', time_end: '17:20' },
+]
+
 export function teams(now: Date, students: readonly Student[]) {
   const athletes = students.filter((student, index) => student.classId !== fifthGrade.id && index % 7 === 0)
   return {
@@ -45,12 +51,12 @@ export function teams(now: Date, students: readonly Student[]) {
       grade: student.grade,
       status: index === 2 ? '伤病' : '正式',
     })),
-    sessions: [0, 2].map((days) => ({
-      session_id: `session-${localDate(now, days)}`,
+    sessions: TRAININGS.map(({ days, suffix, time_start, time_end }) => ({
+      session_id: `session-${localDate(now, days)}${suffix}`,
       team_id: 'team-track',
       date: localDate(now, days),
-      time_start: '16:10',
-      time_end: '17:20',
+      time_start,
+      time_end,
       session_type: '专项训练',
       plan_focus: '起跑与加速',
       objectives: '前三步步频',

@@ -206,7 +206,11 @@ export function testTasks(
       ...task('task-team', 'team_record', '田径队 月测', 'team-month', created_at),
       teamId: 'team-track',
       date: localDate(now),
-      projects: [{ key: '100m', name: '100米', unit: 's', inputKind: 'time' }],
+      session_id: `session-${localDate(now)}`,
+      projects: [
+        { key: '100m', name: '100米', unit: '秒', inputKind: 'time' },
+        { key: 'lj', name: '跳远', unit: '米', inputKind: 'distance' },
+      ],
       participants: members
         .filter((member) => member.team_id === 'team-track')
         .map(({ member_id, name }) => ({ id: member_id, name })),

@@ -1,5 +1,6 @@
 import { classProgress, duties, pointsGroups, pointsRules, teams, todos } from './classroom.ts'
 import { finalBatches, fitnessBatches, fitnessTasks, testTasks } from './exams.ts'
+import { meetTasks } from './meets.ts'
 import { allClasses, allPeClasses, allStudents } from './roster.ts'
 import { makeTimetable } from './timetable.ts'
 
@@ -24,6 +25,7 @@ export function makeSchool(now: Date) {
     pointsRules: structuredClone(pointsRules),
     pointsGroups: pointsGroups(students),
     teams: squads,
+    meetTasks: meetTasks(now),
     duties: duties(now, students),
     todos: todos(now),
   }

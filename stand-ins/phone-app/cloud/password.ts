@@ -44,11 +44,15 @@ export function createPasswordActions(
       const own = attempt
       const { loginTicket, schools, expiresAt } = await cloud.post<{
         loginTicket: string
-        schools: object[]
+        schools: { role: string }[]
         expiresAt: number
       }>('/auth/password/login', fields)
       own.loginTicket = loginTicket
-      return { schools, expiresAt }
+      // The cloud calls a teacher without further rights a member; the forms do not know that word.
+      const offered = schools.map((school) =>
+        school.role === 'member' ? { ...school, role: 'teacher' } : school,
+      )
+      return { schools: offered, expiresAt }
     },
 
     async session({ role: _role, actionName: action = 'select', ...choice }) {

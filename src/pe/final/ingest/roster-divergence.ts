@@ -1,5 +1,6 @@
+import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
-import { listOf, type Members, membersOf, textOf } from '../scoring/values.ts'
+import { textOf } from '../scoring/values.ts'
 import { uidOf } from './match-row.ts'
 
 interface Named {
@@ -18,8 +19,8 @@ export interface RosterDivergenceReport {
 
 /** Where the term-end batches and the roster disagree. What to do about it is the teacher's decision. */
 export function rosterDivergence(batches: unknown, roster: unknown): RosterDivergenceReport {
-  const exams = listOf(batches).map(membersOf)
-  const rows = listOf(roster).map(membersOf)
+  const exams = listOf(batches).map(fieldsOf)
+  const rows = listOf(roster).map(fieldsOf)
   return {
     missingInRoster: missingIn(rows, exams),
     orphanRoster: orphansIn(rows, new Set(exams.map((exam) => textOf(exam['id'])))),
@@ -27,11 +28,11 @@ export function rosterDivergence(batches: unknown, roster: unknown): RosterDiver
   }
 }
 
-function missingIn(rows: readonly Members[], exams: readonly Members[]) {
+function missingIn(rows: readonly Fields[], exams: readonly Fields[]) {
   const listed = new Set(rows.map(uidOf))
   return exams.flatMap(({ id, name, students }) =>
     listOf(students)
-      .map(membersOf)
+      .map(fieldsOf)
       .filter((student) => uidOf(student) && !listed.has(uidOf(student)))
       .map((student) => ({
         batchId: textOf(id),
@@ -43,9 +44,9 @@ function missingIn(rows: readonly Members[], exams: readonly Members[]) {
   )
 }
 
-function orphansIn(rows: readonly Members[], liveIds: ReadonlySet<string>) {
+function orphansIn(rows: readonly Fields[], liveIds: ReadonlySet<string>) {
   return rows.flatMap((row) => {
-    const sources = listOf(row['sourceRefs']).filter(Boolean).map(membersOf)
+    const sources = listOf(row['sourceRefs']).filter(Boolean).map(fieldsOf)
     const batchIds = sources.map(({ b }) => textOf(b)).filter(Boolean)
     const orphaned =
       batchIds.length > 0 &&
@@ -56,7 +57,7 @@ function orphansIn(rows: readonly Members[], liveIds: ReadonlySet<string>) {
   })
 }
 
-function clashesIn(rows: readonly Members[]) {
+function clashesIn(rows: readonly Fields[]) {
   const groups = new Map<string, Named & { uids: string[] }>()
   for (const row of rows) {
     const uid = uidOf(row)
@@ -71,6 +72,6 @@ function clashesIn(rows: readonly Members[]) {
   return [...groups.values()].filter(({ uids }) => uids.length > 1)
 }
 
-function named(row: Members): Named {
+function named(row: Fields): Named {
   return { name: textOf(row['name']), className: textOf(row['class_name'] || row['className']) }
 }

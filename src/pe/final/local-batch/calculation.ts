@@ -1,8 +1,9 @@
+import { entryOf } from '../../../kit/plain-data.ts'
 import { analyze, type FinalAnalysis } from '../scoring/analysis.ts'
 import { isInRange, weighsHundred } from '../scoring/item.ts'
 import { parseRaw } from '../scoring/raw-result.ts'
 import { validateItems } from '../scoring/validate-items.ts'
-import { isEmpty, meanOf, ownMember, sumOf } from '../scoring/values.ts'
+import { isEmpty, meanOf, sumOf } from '../scoring/values.ts'
 import { isWeighted, type LocalFinalBatch, type LocalProject, type LocalStudent } from './batch.ts'
 
 export interface LocalFinalCalculation {
@@ -49,7 +50,7 @@ function isConfigured({ sourceKind, mode }: LocalProject): boolean {
 
 function statOf(project: LocalProject, students: readonly LocalStudent[]): LocalItemStat {
   const configured = isConfigured(project)
-  const entered = configured ? students.filter(({ raws }) => !isEmpty(ownMember(raws, project.name))) : []
+  const entered = configured ? students.filter(({ raws }) => !isEmpty(entryOf(raws, project.name))) : []
   const scores = entered.map((student) => validScore(student, project)).filter((score) => score !== null)
   return {
     name: project.name,
@@ -74,6 +75,6 @@ function analysisOf({ projects, students, scheme }: LocalFinalBatch): FinalAnaly
 }
 
 function validScore({ raws }: LocalStudent, project: LocalProject): number | null {
-  const score = parseRaw(ownMember(raws, project.name), '')
+  const score = parseRaw(entryOf(raws, project.name), '')
   return score !== null && isInRange(score, project) ? score : null
 }

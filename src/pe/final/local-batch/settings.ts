@@ -1,5 +1,6 @@
+import { entryOf } from '../../../kit/plain-data.ts'
 import { normalizeScheme } from '../scoring/scheme.ts'
-import { isEmpty, numberOf, ownMember } from '../scoring/values.ts'
+import { isEmpty, numberOf } from '../scoring/values.ts'
 import { type LocalProject, type LocalScheme, refuseReservedName } from './batch.ts'
 
 /** The teacher's choice for one project, with the numbers as they stand in their fields. */
@@ -26,7 +27,7 @@ export function validateLocalSettings(
     if (!name || projects.findIndex((other) => other.name === name) < place)
       throw new Error('项目名称缺失或重复')
     refuseReservedName(name)
-    return applySetting(project, ownMember(settings ?? {}, name) ?? {}, scheme?.mode === 'percent')
+    return applySetting(project, entryOf(settings ?? {}, name) ?? {}, scheme?.mode === 'percent')
   })
 }
 

@@ -1,5 +1,6 @@
+import { listOf } from '../../../kit/plain-data.ts'
 import type { Grid } from '../../standard-file/source.ts'
-import { listOf, textOf } from '../scoring/values.ts'
+import { textOf } from '../scoring/values.ts'
 import { fieldOf } from './column-labels.ts'
 import { createFileRoll, type FileRoll } from './file-roll.ts'
 import { LONGEST, MOST_COLUMNS, MOST_ROWS, MOST_TABLES } from './limits.ts'

@@ -1,5 +1,6 @@
+import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
-import { listOf, type Members, membersOf, textOf } from '../scoring/values.ts'
+import { textOf } from '../scoring/values.ts'
 import {
   errorAt,
   type FinalFilePreview,
@@ -81,7 +82,7 @@ function rosterOf({ classes, students }: ReviewConfig, classKey: string): Roster
 function projectIssues(
   { name, header, kind, table }: FinalFileProject,
   columns: readonly FinalFileProject[],
-  items: readonly Members[],
+  items: readonly Fields[],
 ): FinalImportIssue[] {
   const issues: FinalImportIssue[] = []
   const block = (code: string, message: string) => issues.push(errorAt({ table, row: 0 }, code, message))
@@ -124,8 +125,8 @@ function agrees({ name, number }: RosterStudent, row: FinalFileStudent): boolean
   return name === row.name && (!number || !row.studentNumber || number === row.studentNumber)
 }
 
-function rowsOf(list: unknown): Members[] {
-  return listOf(list).map(membersOf)
+function rowsOf(list: unknown): Fields[] {
+  return listOf(list).map(fieldsOf)
 }
 
 function theOnly<Row>(rows: readonly Row[]): Row | undefined {

@@ -1,10 +1,11 @@
+import { fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import { type FinalItem, weighsHundred } from './item.ts'
 import { type LegacyBands, level, normBands } from './legacy-bands.ts'
 import { type LevelLine, type LevelLines, reaches } from './level-lines.ts'
 import { type FinalScheme, normalizeScheme, schemeLevel, usesWeights } from './scheme.ts'
 import { OUT_OF_RANGE, resultOf, type StudentResult, type Totalling } from './student-result.ts'
 import { validateItems } from './validate-items.ts'
-import { listOf, meanOf, membersOf, roundTo, sumOf } from './values.ts'
+import { meanOf, roundTo, sumOf } from './values.ts'
 
 export interface FinalAnalysis {
   items: FinalItem[]
@@ -60,7 +61,7 @@ export function analyze(items: unknown, students: unknown, bands?: unknown, sche
     configurationPending: usesWeights(normal.mode) && !weighted,
     levelOf: (total) => (legacy ? level(total, legacy) : schemeLevel(total, normal)),
   }
-  const results = listOf(students).map((student, place) => resultOf(membersOf(student), place + 1, totalling))
+  const results = listOf(students).map((student, place) => resultOf(fieldsOf(student), place + 1, totalling))
   const itemStats = checked.map((item) => itemStatOf(item, results))
   return {
     items: checked,

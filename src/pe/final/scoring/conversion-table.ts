@@ -1,5 +1,6 @@
+import { fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import { normGradeText } from './grade-words.ts'
-import { listOf, membersOf, numberOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 /** The empty key holds the ladder for either sex. */
 export const SEX_KEYS = ['男', '女', ''] as const
@@ -19,7 +20,7 @@ export interface LadderStep {
 
 /** The usable rows of a table, thresholds ascending and each grade word once; null when none is left. */
 export function normalizeTable(table: unknown, graded: boolean): ConversionTable | null {
-  const given = membersOf(table)
+  const given = fieldsOf(table)
   const ladders = SEX_KEYS.flatMap((sex) => {
     const rows = listOf(given[sex]).map(listOf)
     const ladder = graded ? gradedLadder(rows) : measureLadder(rows)

@@ -1,5 +1,6 @@
+import { fieldsOf } from '../../../kit/plain-data.ts'
 import { LINE_KEYS, LINE_NAMES, type LineKey } from './level-lines.ts'
-import { membersOf, numberOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 /** The level lines of a batch without a scheme, whose total is out of 100. */
 export type LegacyBands = Readonly<Record<LineKey, number>>
@@ -67,7 +68,7 @@ function strictlyFalling(lineOf: (key: LineKey) => number): LegacyBands | null {
 }
 
 function typedLine(bands: unknown, key: LineKey): number | null {
-  return numberOf(membersOf(bands)[key])
+  return numberOf(fieldsOf(bands)[key])
 }
 
 function isPercent(value: number): boolean {

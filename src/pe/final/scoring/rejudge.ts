@@ -1,8 +1,9 @@
+import { entryOf, type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
 import { type Conversion, convertUnder } from './convert-score.ts'
 import { normGradeText } from './grade-words.ts'
 import { type FinalItem, isInRange, normalizeItem } from './item.ts'
 import { parseRaw } from './raw-result.ts'
-import { isEmpty, isRecord, listOf, type Members, membersOf, numberOf, ownMember, textOf } from './values.ts'
+import { isEmpty, numberOf, textOf } from './values.ts'
 
 interface Place {
   name: string
@@ -12,7 +13,7 @@ interface Place {
 
 export interface Rejudged {
   /** Copies of the students, with all their other members. */
-  next: (Members & { scores: Members })[]
+  next: (Fields & { scores: Fields })[]
   changes: (Place & { from: unknown; to: number })[]
   /** Results that gave no score; the old score is emptied, so the total waits. */
   unresolved: (Place & { raw: unknown; issue: string })[]
@@ -23,22 +24,22 @@ export interface Rejudged {
 
 /** Scores every stored raw result again by today's items. Scores without a raw result stay. */
 export function rejudge(items: unknown, students: unknown): Rejudged {
-  const standards = listOf(items).filter(isRecord).map(normalizeItem)
+  const standards = listOf(items).filter(isMap).map(normalizeItem)
   const outcome: Rejudged = { next: [], changes: [], unresolved: [], converted: 0, locked: 0 }
-  for (const student of listOf(students)) rejudgeStudent(membersOf(student), standards, outcome)
+  for (const student of listOf(students)) rejudgeStudent(fieldsOf(student), standards, outcome)
   return outcome
 }
 
-function rejudgeStudent(student: Members, items: readonly FinalItem[], outcome: Rejudged): void {
+function rejudgeStudent(student: Fields, items: readonly FinalItem[], outcome: Rejudged): void {
   const name = textOf(student['name'])
   const className = textOf(student['className'])
-  const raws = membersOf(student['raws'])
-  const sources = membersOf(student['scoreSource'])
-  const scores = new Map(Object.entries(membersOf(student['scores'])))
+  const raws = fieldsOf(student['raws'])
+  const sources = fieldsOf(student['scoreSource'])
+  const scores = new Map(Object.entries(fieldsOf(student['scores'])))
   for (const item of items) {
-    const raw = ownMember(raws, item.name)
+    const raw = entryOf(raws, item.name)
     if (isEmpty(raw)) continue
-    if (ownMember(sources, item.name) === 'direct') {
+    if (entryOf(sources, item.name) === 'direct') {
       outcome.locked++
       continue
     }

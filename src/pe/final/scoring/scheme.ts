@@ -1,3 +1,4 @@
+import { fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
 import {
   areInOrder,
   areReachable,
@@ -9,7 +10,7 @@ import {
   setLines,
 } from './level-lines.ts'
 import { StandardError } from './standard-error.ts'
-import { isRecord, listOf, membersOf, numberOf, roundTo, sumOf } from './values.ts'
+import { numberOf, roundTo, sumOf } from './values.ts'
 
 /** The modes that can be stored. A batch without a scheme is "legacy". */
 export const SCHEME_MODES = ['sum', 'percent', 'average'] as const
@@ -29,7 +30,7 @@ export type SchemeLevel = '优秀' | '良好' | '及格' | '未达已设等级' 
 /** A stored scheme under these items; throws a `StandardError` when it cannot hold. */
 export function normalizeScheme(items: unknown, scheme?: unknown): FinalScheme {
   if (!scheme) return { mode: 'legacy', maxTotal: 100, bands: null }
-  const stored = membersOf(scheme)
+  const stored = fieldsOf(scheme)
   const mode = SCHEME_MODES.find((known) => known === stored['mode'])
   if (!mode) throw new StandardError('invalid-scheme')
   const maxTotal = mode === 'sum' ? fullScoreOf(items) : numberOf(stored['maxTotal'])
@@ -65,11 +66,11 @@ export function schemeGradeGapText(score: unknown, scheme?: Pick<FinalScheme, 'b
 }
 
 function fullScoreOf(items: unknown): number {
-  return sumOf(listOf(items).map((item) => numberOf(membersOf(item)['maxScore'])))
+  return sumOf(listOf(items).map((item) => numberOf(fieldsOf(item)['maxScore'])))
 }
 
 function readLines(bands: unknown, maxTotal: number): LevelLines | null {
-  if (!isRecord(bands)) throw new StandardError('invalid-bands')
+  if (!isMap(bands)) throw new StandardError('invalid-bands')
   const present = LINE_KEYS.filter((key) => Object.hasOwn(bands, key))
   if (present.length < Object.keys(bands).length) throw new StandardError('invalid-bands')
   const lines: LevelLines = Object.fromEntries(present.map((key) => [key, readLine(bands[key])]))
@@ -78,7 +79,7 @@ function readLines(bands: unknown, maxTotal: number): LevelLines | null {
 }
 
 function readLine(line: unknown): LevelLine {
-  const { value, op } = isRecord(line) ? line : { value: line, op: 'gte' }
+  const { value, op } = isMap(line) ? line : { value: line, op: 'gte' }
   const number = numberOf(value)
   if (number === null || number < 0 || (op !== 'gte' && op !== 'gt')) throw new StandardError('invalid-bands')
   return { value: number, op }

@@ -1,7 +1,8 @@
+import { entryOf, type Fields, fieldsOf } from '../../../kit/plain-data.ts'
 import { type FinalItem, isInRange } from './item.ts'
 import type { LegacyLevel } from './legacy-bands.ts'
 import type { FinalScheme, SchemeLevel } from './scheme.ts'
-import { type Members, membersOf, numberOf, ownMember, roundTo, sumOf, textOf } from './values.ts'
+import { numberOf, roundTo, sumOf, textOf } from './values.ts'
 
 export type LevelName = LegacyLevel | SchemeLevel | '待配置权重'
 
@@ -23,7 +24,7 @@ export interface StudentResult {
   source: unknown
   name: string
   className: string
-  scores: Members
+  scores: Fields
   /** Names of items without a score; a score out of range has `OUT_OF_RANGE` behind the name. */
   missing: string[]
   scoring_trace: TraceEntry[]
@@ -42,13 +43,13 @@ export interface Totalling {
 
 export const OUT_OF_RANGE = '（超出范围）'
 
-export function resultOf(student: Members, row: number, totalling: Totalling): StudentResult {
+export function resultOf(student: Fields, row: number, totalling: Totalling): StudentResult {
   const { items, scheme, configurationPending, levelOf } = totalling
-  const scores = { ...membersOf(student['scores']) }
+  const scores = { ...fieldsOf(student['scores']) }
   const missing: string[] = []
   const trace: TraceEntry[] = []
   for (const item of items) {
-    const score = numberOf(ownMember(scores, item.name))
+    const score = numberOf(entryOf(scores, item.name))
     if (score === null) missing.push(item.name)
     else if (!isInRange(score, item)) missing.push(item.name + OUT_OF_RANGE)
     else trace.push(traceOf(score, item, totalling))

@@ -1,4 +1,4 @@
-import { membersOf } from './values.ts'
+import { fieldsOf } from '../../../kit/plain-data.ts'
 
 export const UNIT_KEYS = ['s', 'minsec', 'count', 'm', 'cm', 'ml', ''] as const
 
@@ -30,5 +30,5 @@ export function isTimeUnit(unit: unknown): boolean {
 }
 
 export function isLowerBetter(item: unknown): boolean {
-  return isTimeUnit(membersOf(item)['unit'])
+  return isTimeUnit(fieldsOf(item)['unit'])
 }

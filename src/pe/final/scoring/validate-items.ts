@@ -1,8 +1,9 @@
+import { type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
 import { gradeConflicts, laddersOf, type Rung, SEX_KEYS } from './conversion-table.ts'
 import { type FinalItem, isInRange, normalizeItem, weighsHundred } from './item.ts'
 import { StandardError } from './standard-error.ts'
 import { isLowerBetter } from './units.ts'
-import { isRecord, listOf, type Members, membersOf, numberOf, textOf } from './values.ts'
+import { numberOf, textOf } from './values.ts'
 
 export interface ItemAllowances {
   /** Weights may be missing, zero, or not add up to 100. */
@@ -16,7 +17,7 @@ export function validateItems(items: unknown, options?: ItemAllowances | null): 
   if (listOf(items).length === 0) throw new StandardError('empty-items')
   const allowed = options ?? {}
   const checked = new Map<string, FinalItem>()
-  for (const given of listOf(items).map(membersOf)) {
+  for (const given of listOf(items).map(fieldsOf)) {
     const item = normalizeItem(given)
     if (!isComplete(item, given, allowed)) throw new StandardError('invalid-item')
     if (checked.has(item.name)) throw new StandardError('duplicate-item')
@@ -29,7 +30,7 @@ export function validateItems(items: unknown, options?: ItemAllowances | null): 
   return valid
 }
 
-function isComplete({ name, maxScore, weight }: FinalItem, given: Members, allowed: ItemAllowances): boolean {
+function isComplete({ name, maxScore, weight }: FinalItem, given: Fields, allowed: ItemAllowances): boolean {
   const awaitsTable = given['criterion'] === 'measure' && given['maxScore'] === null && !given['table']
   const hasFullScore = (maxScore ?? 0) > 0 || (allowed.allowPendingRaw === true && awaitsTable)
   const hasWeight = allowed.allowPartialWeights ? (weight ?? 0) >= 0 : (weight ?? 0) > 0
@@ -38,7 +39,7 @@ function isComplete({ name, maxScore, weight }: FinalItem, given: Members, allow
 
 /** Normalising drops bad rows without a word, so they are looked for in what was handed in. */
 function checkTableAsGiven(table: unknown, graded: boolean): void {
-  if (!isRecord(table)) throw new StandardError('invalid-table')
+  if (!isMap(table)) throw new StandardError('invalid-table')
   for (const [sex, rows] of Object.entries(table)) {
     const ladder = listOf(rows).map((row) => readRung(listOf(row), graded))
     if (!SEX_KEYS.some((key) => key === sex) || ladder.length === 0) throw new StandardError('invalid-table')

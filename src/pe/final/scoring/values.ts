@@ -1,6 +1,3 @@
-/** The named members of a value from outside. */
-export type Members = Readonly<Record<string, unknown>>
-
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 /** A finite number, or the one that a text spells out wholly; null for everything else. */
@@ -17,25 +14,6 @@ export function textOf(value: unknown): string {
 /** Whether nothing was entered. A zero is an entry. */
 export function isEmpty(value: unknown): boolean {
   return value === undefined || value === null || (typeof value === 'string' && value.trim() === '')
-}
-
-export function isRecord(value: unknown): value is Members {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-/** The members of a record; none for any other value. */
-export function membersOf(value: unknown): Members {
-  return isRecord(value) ? value : {}
-}
-
-/** The elements of a list; none for any other value. */
-export function listOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : []
-}
-
-/** What stands under a name that a teacher chose: `constructor` is a name like any other. */
-export function ownMember<Value>(record: Readonly<Record<string, Value>>, name: string): Value | undefined {
-  return Object.hasOwn(record, name) ? record[name] : undefined
 }
 
 /** Rounds to so many decimals, halves upwards. */

@@ -1,4 +1,5 @@
-import { listOf, membersOf, numberOf, ownMember } from '../scoring/values.ts'
+import { entryOf, fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { numberOf } from '../scoring/values.ts'
 import { normName } from './name-key.ts'
 
 export interface Discovery {
@@ -70,6 +71,6 @@ function judgeGroup(name: string, columns: ReadonlyMap<string, string>): Finding
 
 function judgeSolo(name: string, header: string, sampleRows: readonly unknown[]): Finding {
   if (TIMED.test(name)) return { name, reason: NEEDS_TABLE }
-  const numeric = sampleRows.some((row) => numberOf(ownMember(membersOf(row), header)) !== null)
+  const numeric = sampleRows.some((row) => numberOf(entryOf(fieldsOf(row), header)) !== null)
   return numeric ? { name, scoreCol: header } : { name, reason: '无数值样例，未自动识别为项目' }
 }

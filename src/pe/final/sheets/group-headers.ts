@@ -1,4 +1,5 @@
-import { listOf, textOf } from '../scoring/values.ts'
+import { listOf } from '../../../kit/plain-data.ts'
+import { textOf } from '../scoring/values.ts'
 
 export interface GroupHeader {
   /** One for each column, empty ones included. */

@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import {
   gradeConflicts,
   laddersOf,
@@ -9,7 +10,7 @@ import { normGradeText } from '../scoring/grade-words.ts'
 import { type Criterion, type FinalItem, normalizeItem } from '../scoring/item.ts'
 import { parseRaw } from '../scoring/raw-result.ts'
 import { UNIT_KEYS, type UnitKey, unitKeyOf, unitLabel } from '../scoring/units.ts'
-import { listOf, type Members, membersOf, numberOf, textOf } from '../scoring/values.ts'
+import { numberOf, textOf } from '../scoring/values.ts'
 
 /** An item whose ladders are still being collected. */
 type OpenItem = Omit<FinalItem, 'table'> & { table: Partial<Record<SexKey, Rung[]>> }
@@ -43,15 +44,15 @@ export function standardsFromRows(
 ): { items: FinalItem[]; warnings: string[] } {
   const items = new Map<string, OpenItem>()
   const warnings = [
-    ...listOf(metaRows).map((row) => addItem(items, membersOf(row))),
-    ...listOf(tableRows).map((row) => addRung(items, membersOf(row))),
+    ...listOf(metaRows).map((row) => addItem(items, fieldsOf(row))),
+    ...listOf(tableRows).map((row) => addRung(items, fieldsOf(row))),
     ...[...items.values()].flatMap(conflictWarnings),
   ]
   return { items: [...items.values()].map(closeItem), warnings: warnings.filter((text) => text !== null) }
 }
 
 /** Gives a warning when the row is not taken. */
-function addItem(items: Map<string, OpenItem>, row: Members): string | null {
+function addItem(items: Map<string, OpenItem>, row: Fields): string | null {
   const name = textOf(cellOf(row, '项目名称', '项目', 'name'))
   if (!name) return null
   if (items.has(name)) return `项目「${name}」在项目表中重复，只保留第一行`
@@ -67,7 +68,7 @@ function addItem(items: Map<string, OpenItem>, row: Members): string | null {
 }
 
 /** Gives a warning when the row is not taken. */
-function addRung(items: ReadonlyMap<string, OpenItem>, row: Members): string | null {
+function addRung(items: ReadonlyMap<string, OpenItem>, row: Fields): string | null {
   const name = textOf(cellOf(row, '项目名称', '项目'))
   const item = items.get(name)
   if (!item) return `对照表行「${name}」没有对应项目行，已跳过`
@@ -108,7 +109,7 @@ function closeItem(item: OpenItem): FinalItem {
 }
 
 /** The cell under the first of these headers that the row has, even when it is empty. */
-function cellOf(row: Members, ...headers: string[]): unknown {
+function cellOf(row: Fields, ...headers: string[]): unknown {
   const header = headers.find((name) => Object.hasOwn(row, name))
   return header === undefined ? undefined : row[header]
 }

@@ -1,3 +1,5 @@
+import { setEntry } from '../../../kit/plain-data.ts'
+
 /** A name that a spreadsheet accepts for a sheet and that is not yet in `used`, where it is then noted. */
 export function sanitizeSheetName(
   name: unknown,
@@ -13,7 +15,6 @@ export function sanitizeSheetName(
   if (!used) return wanted
   let free = wanted
   for (let number = 2; Object.hasOwn(used, free); number++) free = `${wanted.slice(0, 26)}-${number}`
-  // Assigning would lose a sheet called __proto__.
-  Object.defineProperty(used, free, { value: true, enumerable: true, writable: true, configurable: true })
+  setEntry(used, free, true)
   return free
 }

@@ -1,8 +1,8 @@
+import { listOf } from '../../../kit/plain-data.ts'
 import { laddersOf } from '../scoring/conversion-table.ts'
 import { criterionLabel, type FinalItem, normalizeItem } from '../scoring/item.ts'
 import { formatRaw } from '../scoring/raw-result.ts'
 import { isLowerBetter, unitLabel } from '../scoring/units.ts'
-import { listOf } from '../scoring/values.ts'
 
 type ItemRow = [
   name: string,

@@ -1,4 +1,4 @@
-import { isRecord, type Members } from '../scoring/values.ts'
+import { type Fields, isMap } from '../../../kit/plain-data.ts'
 
 /** The teacher and the school that a transfer belongs to. */
 export interface TransferOwner {
@@ -10,8 +10,8 @@ const CONTROL_SIGN = /[^\x20-\x7e\x80-\uffff]/
 const OWNER_ID = /^[\w-]{1,128}$/
 
 /** A record without members beyond the allowed ones. The label is what the teacher's message calls it. */
-export function readRecord(value: unknown, label: string, allowed: readonly string[]): Members {
-  if (!isRecord(value)) throw new Error(`${label}结构无效`)
+export function readRecord(value: unknown, label: string, allowed: readonly string[]): Fields {
+  if (!isMap(value)) throw new Error(`${label}结构无效`)
   const unknown = Object.keys(value).find((name) => !allowed.includes(name))
   if (unknown !== undefined) throw new Error(`${label}含未知字段：${unknown}`)
   return value

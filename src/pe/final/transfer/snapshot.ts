@@ -1,3 +1,4 @@
+import { listOf } from '../../../kit/plain-data.ts'
 import {
   BATCH_DATE,
   BATCH_ID,
@@ -8,7 +9,6 @@ import {
   refuseReservedName,
 } from '../local-batch/batch.ts'
 import { LONGEST, looksLikeFormula, MOST_COLUMNS, MOST_ROWS } from '../score-file/limits.ts'
-import { listOf } from '../scoring/values.ts'
 import {
   isAbsent,
   isTextLike,

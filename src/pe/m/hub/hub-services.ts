@@ -3,6 +3,7 @@ import type { AccountGate, Epochs, OwnerScope } from './account/services.ts'
 import type { Surroundings } from './account/surroundings.ts'
 import type { ConfigReader, LiveConfig } from './config/services.ts'
 import type { HubBus } from './hub-bus.ts'
+import type { Digests } from './link/proof/text-digest.ts'
 import type {
   ComputerTrust,
   ConnectionState,
@@ -14,8 +15,6 @@ import type {
   StatePill,
   StorageWitnesses,
 } from './link/services.ts'
-import type { Digests } from './link/text-digest.ts'
-import type { QueueLocks } from './outbox/queue-locks.ts'
 import type {
   ActivityLog,
   Flush,
@@ -26,7 +25,8 @@ import type {
   ScoreChanges,
   Submission,
 } from './outbox/services.ts'
-import type { StorageRoom } from './outbox/storage-room.ts'
+import type { QueueLocks } from './outbox/storage/queue-locks.ts'
+import type { StorageRoom } from './outbox/storage/storage-room.ts'
 import type { Pairing } from './pairing/services.ts'
 import type { TransferMarks } from './transfer/services.ts'
 

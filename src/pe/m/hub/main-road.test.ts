@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { hubPhone } from './testing/hub-phone.ts'
-
-const note = (text: string) => ({ className: '五(1)班', date: '2026-09-07', text })
+import { note } from './testing/note.ts'
 
 test.each([
   ['the platform', true],

@@ -3,10 +3,10 @@ import { defaultOwner, otherTeacher } from '../../../../stand-ins/owners.ts'
 import { signedIn } from '../../../kit/env/test-env.ts'
 import type { Payload } from './records.ts'
 import { hubPhone } from './testing/hub-phone.ts'
+import { note } from './testing/note.ts'
 
 /** The promise that the hub exists for: a record that was called saved arrives exactly once. */
 
-const lesson = (text: string): Payload => ({ className: '五年级3班', date: '2026-09-07', text })
 const fitness = (student_uid: string, value: number): Payload => ({
   batch_id: 'fit-school',
   classId: 'c503',
@@ -42,7 +42,7 @@ describe.each([
       phone.crashAfterWrites(writes)
       let called: string | undefined
       const work = async () => {
-        const reply = await hub.submission.submit('class_note', lesson('跑道湿滑'))
+        const reply = await hub.submission.submit('class_note', note('跑道湿滑'))
         called = reply.qid
         await hub.submission.submit('fitness', fitness('stu-50301', 8.9), null, undefined, true)
         await hub.flush.flushQueue()
@@ -69,7 +69,7 @@ describe.each([
     for (const { hub } of tabs) await run(hub.account.verifyNativeAccount())
     const all = tabs.flatMap(({ hub }, tab) =>
       Array.from({ length: 50 }, (_, n) =>
-        hub.submission.submit('class_note', lesson(`${tab}-${n}`), null, undefined, true),
+        hub.submission.submit('class_note', note(`${tab}-${n}`), null, undefined, true),
       ),
     )
     await run(Promise.all(all))
@@ -90,7 +90,7 @@ describe.each([
     computer.books = false
     let refusal = ''
     for (let n = 0; !refusal && n < 50; n++) {
-      await run(hub.submission.submit('class_note', lesson('满'.repeat(4000)), null, undefined, true)).then(
+      await run(hub.submission.submit('class_note', note('满'.repeat(4000)), null, undefined, true)).then(
         ({ qid }) => saved.push(qid ?? ''),
         (error: Error & { notEnqueued?: boolean }) => {
           refusal = String(error.notEnqueued)
@@ -118,7 +118,7 @@ test('a lost reply: the record goes again under its number and is booked once', 
   const { phone, run, computer } = world
   const { hub } = await world.pair()
   phone.network.trouble = ({ method }) => (method === 'POST' ? { reply: 'failed' } : undefined)
-  const reply = await run(hub.submission.submit('class_note', lesson('丢了回信')))
+  const reply = await run(hub.submission.submit('class_note', note('丢了回信')))
   expect(reply).toMatchObject({ queued: true, state: 'local_pending' })
   phone.network.trouble = () => undefined
   await finish(world)
@@ -130,7 +130,7 @@ test('another teacher in the middle of a send: nothing goes under the wrong name
   const { phone, computer, app } = world
   const { hub, tab } = await world.pair()
   phone.network.trouble = ({ method }) => (method === 'POST' ? { request: 1000 } : undefined)
-  void hub.submission.submit('class_note', lesson('第一位老师的')).catch(() => undefined)
+  void hub.submission.submit('class_note', note('第一位老师的')).catch(() => undefined)
   await phone.clock.advance(500)
   expect(hub.outbox.read()).toHaveLength(1)
   tab.hide()

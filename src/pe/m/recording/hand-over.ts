@@ -1,6 +1,6 @@
 import type { Env } from '../../../kit/env/env.ts'
 import type { MHub } from '../hub/mhub-api.ts'
-import { ITEM_PREFIX, randomText } from '../hub/outbox/outbox-store.ts'
+import { ITEM_PREFIX, randomText } from '../hub/outbox/storage/outbox-store.ts'
 import type { Payload, ResubmitOptions, SubmitMeta, SubmitResult } from '../hub/records.ts'
 import { PageEnded, type PageLife } from './page-life.ts'
 

@@ -43,13 +43,15 @@ export interface LifeDeps {
   watchTeacher: WatchTeacherContext
   /** Another teacher is there, or none: whatever is on the screen is not theirs. */
   gone?: (() => void) | undefined
+  /** For a page that must work with no computer at all: its configuration is not asked for, and is empty. */
+  withoutComputer?: boolean | undefined
 }
 
 /**
  * The beginning of every recording page, in the one order that is safe: the teacher, the pairing, then the
  * configuration, which has to belong to both. Fails with what the hub's error card shows.
  */
-export async function openPage({ hub, watchTeacher, gone }: LifeDeps): Promise<PageLife> {
+export async function openPage({ hub, watchTeacher, gone, withoutComputer }: LifeDeps): Promise<PageLife> {
   await confirmTeacher({ hub, watchTeacher })
   const operation = hub.pairOperationSnapshot()
   const ended = signal('')
@@ -84,7 +86,7 @@ export async function openPage({ hub, watchTeacher, gone }: LifeDeps): Promise<P
     }
   }
 
-  const config = await wait(hub.getConfigFast())
+  const config: HubConfig = withoutComputer ? { ok: true } : await wait(hub.getConfigFast())
   return { config, binding: hub.submissionBinding(), ended, holds, wait }
 }
 

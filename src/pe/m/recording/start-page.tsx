@@ -19,7 +19,7 @@ interface Deps extends Omit<LifeDeps, 'gone'> {
  * teacher sees nothing of the first one's.
  */
 export async function startPage(
-  { hub, watchTeacher, page, place }: Deps,
+  { hub, watchTeacher, page, place, withoutComputer }: Deps,
   draw: (life: PageLife) => ComponentChild | Promise<ComponentChild>,
 ): Promise<void> {
   const gone = () => {
@@ -27,7 +27,7 @@ export async function startPage(
     page.reload()
   }
   try {
-    show(await draw(await openPage({ hub, watchTeacher, gone })), place)
+    show(await draw(await openPage({ hub, watchTeacher, gone, withoutComputer })), place)
   } catch (error) {
     show(<main class="m-main" />, place)
     hub.handleAuthError(place.querySelector('main'))(error)
@@ -53,6 +53,8 @@ export interface PageFrameProps {
   children: ComponentChildren
   /** The way back, where it does not lead to the home page. */
   back?: { href: string; label: string } | undefined
+  /** Stands in place of the computer's state, on a page that does not work for the computer. */
+  state?: ComponentChildren
   /** Stands at the end of the header. */
   actions?: ComponentChildren
   /** What stays at the foot of the screen. */
@@ -60,10 +62,20 @@ export interface PageFrameProps {
 }
 
 /** Header, state and queue bar around a page's content. */
-export const PageFrame = ({ page, title, address, token, children, back, actions, foot }: PageFrameProps) => (
+export const PageFrame = ({
+  page,
+  title,
+  address,
+  token,
+  children,
+  back,
+  state,
+  actions,
+  foot,
+}: PageFrameProps) => (
   <>
     <PageHeader title={title} back={back ?? backLink(page, address, token)}>
-      <StatePill id="m-state">连接中</StatePill>
+      {state ?? <StatePill id="m-state">连接中</StatePill>}
       {actions}
     </PageHeader>
     <main class="m-main">

@@ -1,7 +1,10 @@
 import type { Env } from '../../../kit/env/env.ts'
+import { fieldsOf, textOf } from '../../../kit/plain-data.ts'
 import { pageLink } from '../score-entry/page-link.ts'
 
-export type AnalysisKind = 'fitness' | 'final' | 'entrance' | 'team'
+export const ANALYSIS_KINDS = ['fitness', 'final', 'entrance', 'team'] as const
+
+export type AnalysisKind = (typeof ANALYSIS_KINDS)[number]
 
 /** What the analysis page is to show, and where its way back leads. */
 export interface AnalysisRoute {
@@ -13,6 +16,7 @@ export interface AnalysisRoute {
 }
 
 const ROUTE_KEY = 'pe-m-analysis-route.v1'
+const ROUTE_LIFE_MS = 10 * 60_000
 
 export const analysisAddress = (className: string): string => pageLink('analysis', { c: className })
 
@@ -25,5 +29,28 @@ export function leaveAnalysisRoute(
     session.set(ROUTE_KEY, JSON.stringify({ kind, from, className, classId, at: clock.now() }))
   } catch {
     // The analysis page then begins with its own choice.
+  }
+}
+
+/** The route that was left a moment ago, if any. It is given only once. */
+export function takeAnalysisRoute({
+  session,
+  clock,
+}: Pick<Env, 'session' | 'clock'>): AnalysisRoute | undefined {
+  try {
+    const text = session.get(ROUTE_KEY)
+    session.remove(ROUTE_KEY)
+    const { kind, from, className, classId, at } = fieldsOf(JSON.parse(text ?? 'null'))
+    const known = ANALYSIS_KINDS.find((name) => name === kind)
+    const fresh = typeof at === 'number' && Math.abs(clock.now() - at) <= ROUTE_LIFE_MS
+    if (!known || !fresh) return undefined
+    return {
+      kind: known,
+      from: from === 'class' ? 'class' : 'records',
+      className: textOf(className),
+      classId: textOf(classId),
+    }
+  } catch {
+    return undefined
   }
 }

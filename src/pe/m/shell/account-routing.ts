@@ -6,13 +6,14 @@ import type { AccountIdentity } from '../hub/records.ts'
 import { type FirstStartFacts, takeFirstStart } from './first-start.ts'
 
 const ROLE_KEY = 'pe-app-active-role'
-const RETURN_KEY = 'pe-m-return-home'
+/** Set while somebody signs in whom the home page has sent: its query, or "1". */
+export const RETURN_KEY = 'pe-m-return-home'
 
 const PATIENCE_MS = 12_000
 const SECOND_ASK_MS = 9_000
 
 const ACCOUNT_PAGE = 'account.html'
-const PARENT_HOME = '/training/index.html#/packages/parent/index'
+export const PARENT_HOME = '/training/index.html#/packages/parent/index'
 
 /** What the home page shows while it is not known whose phone this is. */
 export interface RoutingScreen {

@@ -34,14 +34,23 @@ export function keepFirstStart({ local, session }: Pick<Env, 'local' | 'session'
   if (!isOnboarded({ local })) throw new Error('The consent was not kept')
 }
 
+/** The choice that waits for this tab's first start. */
+export function waitingFirstStart({ session }: Pick<Env, 'session'>): FirstStart | undefined {
+  const choice = session.get(CHOICE_KEY) ?? ''
+  return Object.hasOwn(TARGETS, choice) ? (choice as FirstStart) : undefined
+}
+
+export function forgetFirstStart({ session }: Pick<Env, 'session'>): void {
+  session.remove(CHOICE_KEY)
+}
+
 /** The page that the choice leads to. A choice is good for one start, also when nothing comes of it. */
 export function takeFirstStart(
-  { session }: Pick<Env, 'session'>,
+  env: Pick<Env, 'session'>,
   { hasToken, inApp, role }: FirstStartFacts,
 ): string | undefined {
-  const choice = session.get(CHOICE_KEY)
-  if (!choice) return undefined
-  session.remove(CHOICE_KEY)
+  const choice = waitingFirstStart(env)
+  forgetFirstStart(env)
   if (hasToken || role === 'parent' || (inApp && role !== 'teacher')) return undefined
-  return Object.hasOwn(TARGETS, choice) ? TARGETS[choice as FirstStart] : undefined
+  return choice && TARGETS[choice]
 }

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf } from '../../../kit/plain-data.ts'
 import { noonOf } from '../days.ts'
 import type { PointsLedgerRecord } from '../ledger.ts'
 import { personalPointId } from '../message.ts'
@@ -17,8 +17,6 @@ export interface BatchRows {
   groups: Forms<GroupLedgerRecord>[]
 }
 
-export type Members = Readonly<Record<string, unknown>>
-
 interface Batch {
   sid: string
   classId: string
@@ -30,7 +28,7 @@ const GROUP_POINT_ID = /^hub-group-[\w-]{6,96}$/
 
 /** The ledger rows of a batch, or a refusal. Ids and times derive from the message alone: a resend gives the same. */
 export function hubPointsRows(data: unknown, classId: string): BatchRows {
-  const message = membersOf(data)
+  const message = fieldsOf(data)
   const sid = text(message['sid'])
   const rows = message['rows'] ?? []
   const groupRows = message['groupRows'] ?? []
@@ -43,13 +41,9 @@ export function hubPointsRows(data: unknown, classId: string): BatchRows {
   const batch = { sid, classId: text(classId), noon }
   return {
     sid,
-    personal: rows.map((row, place) => personalForms(membersOf(row), place, batch)),
-    groups: groupRows.map((row, place) => groupForms(membersOf(row), place, batch)),
+    personal: rows.map((row, place) => personalForms(fieldsOf(row), place, batch)),
+    groups: groupRows.map((row, place) => groupForms(fieldsOf(row), place, batch)),
   }
-}
-
-export function membersOf(value: unknown): Members {
-  return isPlainObject(value) ? value : {}
 }
 
 export function isSid(sid: string): boolean {
@@ -61,7 +55,7 @@ export function isCanonicalTime(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-/.test(value) && new Date(value).toJSON() === value
 }
 
-function personalForms(row: Members, place: number, batch: Batch): Forms<PointsLedgerRecord> {
+function personalForms(row: Fields, place: number, batch: Batch): Forms<PointsLedgerRecord> {
   const student_uid = text(row['student_uid'])
   const student_name = text(row['name']).normalize('NFC')
   const delta = exactDelta(row['delta'])
@@ -87,7 +81,7 @@ function personalForms(row: Members, place: number, batch: Batch): Forms<PointsL
   }
 }
 
-function groupForms(row: Members, place: number, batch: Batch): Forms<GroupLedgerRecord> {
+function groupForms(row: Fields, place: number, batch: Batch): Forms<GroupLedgerRecord> {
   const givenId = row['point_id'] ?? undefined
   const group_id = text(row['group_id'])
   const group_name = text(row['group_name'])
@@ -133,7 +127,7 @@ function memberList(value: unknown): string[] | undefined {
   return members.length === value.length ? members.sort() : undefined
 }
 
-function timeOf(row: Members, { noon }: Batch): string {
+function timeOf(row: Fields, { noon }: Batch): string {
   const at = noon ?? text(row['at'])
   if (Number.isNaN(Date.parse(at))) throw new Error('原积分缺少稳定时间，请保留原件核对')
   return at

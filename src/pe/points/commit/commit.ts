@@ -1,5 +1,6 @@
+import { fieldsOf } from '../../../kit/plain-data.ts'
 import { bookBatch, requireDistinctIds } from './batch.ts'
-import { hubPointsRows, membersOf } from './batch-rows.ts'
+import { hubPointsRows } from './batch-rows.ts'
 import { type LockHost, ledgerLock, type PointsBooks } from './books.ts'
 import { bookReversal, hubReversalBatch } from './reversal.ts'
 
@@ -20,7 +21,7 @@ export interface Committed {
 /** Books a phone's message once, however often it comes. A refusal is an error in the teacher's words. */
 export async function commitHubPoints(options: CommitOptions): Promise<Committed> {
   const sid =
-    'reversal' in membersOf(options.data) ? await commitHubReversal(options) : await commitBatch(options)
+    'reversal' in fieldsOf(options.data) ? await commitHubReversal(options) : await commitBatch(options)
   return { readback: true, businessId: `points:${sid}` }
 }
 
@@ -34,7 +35,7 @@ async function commitBatch(options: CommitOptions): Promise<string> {
 
 async function commitHubReversal(options: CommitOptions): Promise<string> {
   const locked = ledgerLock(options.host, '积分跨页面保存锁不可用，撤销原件保留待核对')
-  const reversal = hubReversalBatch(membersOf(options.data), options.classId)
+  const reversal = hubReversalBatch(fieldsOf(options.data), options.classId)
   await locked(() => bookReversal(reversal, options))
   return reversal.sid
 }

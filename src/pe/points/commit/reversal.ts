@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isPlainObject } from '../../../kit/plain-data.ts'
 import {
   recordSignature,
   reversalId,
@@ -10,7 +10,7 @@ import {
 } from '../ledger.ts'
 import { saveFailure } from '../save-failure.ts'
 import { text } from '../values.ts'
-import { hubPointsRows, isCanonicalTime, isSid, type Members, membersOf } from './batch-rows.ts'
+import { hubPointsRows, isCanonicalTime, isSid } from './batch-rows.ts'
 import { findId, type Ledgers, type PointsBooks, readLedgers } from './books.ts'
 import { groupReversalRow } from './group-ledger.ts'
 import { isGroupRow, isStoredAs, type WantedRow } from './same-row.ts'
@@ -31,9 +31,9 @@ interface Pair {
 const REPEATED_MEMBERS = ['className', 'classId', 'peClassId', 'date']
 
 /** Reads a reversal message, or refuses it. */
-export function hubReversalBatch(message: Members, classId: string): Reversal {
+export function hubReversalBatch(message: Fields, classId: string): Reversal {
   const sid = text(message['sid'])
-  const { originalSid, originalPointId, scope, originalPayload, at } = membersOf(message['reversal'])
+  const { originalSid, originalPointId, scope, originalPayload, at } = fieldsOf(message['reversal'])
   const reversedSid = text(originalSid)
   const linked =
     isSid(sid) &&

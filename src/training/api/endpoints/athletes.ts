@@ -28,6 +28,8 @@ export interface AthleteDto extends Omit<NewAthlete, 'className'> {
   petLevel?: number
   petExp?: number
   combo?: number
+  /** One sentence, which the parents see. */
+  coachComment?: string | null
   facePhotoUrl?: string | null
   updatedAt?: number | null
   createdAt?: number | null

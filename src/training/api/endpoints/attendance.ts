@@ -6,15 +6,38 @@ import type { Query } from '../paths.ts'
 export type AttendanceStatus = 'on_time' | 'late' | 'absent' | 'leave'
 
 export interface AttendanceRecord {
-  id?: string
+  id: string
   athleteId: string
-  session: HalfDay
+  /** Older records have none, and belong to the morning. */
+  session?: HalfDay
   status: AttendanceStatus
-  checkInTime: number
+  date: number
+  /** Only of somebody who was checked in on the spot. */
+  checkInTime?: number | null
+  /** Only of a mark that was entered or changed by hand. */
+  modifiedAt?: number | null
+  originalStatus?: AttendanceStatus | null
+}
+
+export interface MarkCounts {
+  onTime: number
+  late: number
+  absent: number
+  leave: number
 }
 
 export interface AttendanceStats {
-  totals?: { total: number; rate: number }
+  totals?: Omit<MarkCounts, 'leave'> & { total: number; rate: number }
+  /** `comparable` athletes have an initial and a best score. */
+  roster?: { total: number; active: number; comparable: number; improved: number }
+  dailyTrend?: (MarkCounts & { date: number })[]
+  perStudent?: (MarkCounts & {
+    athleteId: string
+    name: string
+    className?: string
+    total: number
+    rate: number
+  })[]
   classSummary?: { className: string; rate: number; total: number; late: number; absent: number }[]
 }
 

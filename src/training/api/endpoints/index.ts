@@ -4,9 +4,13 @@ import { createAppLinkApi } from './app-link.ts'
 import { createAthletesApi } from './athletes.ts'
 import { createAttendanceApi } from './attendance.ts'
 import { createAuthApi } from './auth.ts'
+import { createClassesApi } from './classes.ts'
 import { createGroupsApi } from './groups.ts'
+import { createLeaveRequestsApi } from './leave-requests.ts'
 import { createMatchesApi } from './matches.ts'
+import { createParentApi } from './parent.ts'
 import { createParentBindingsApi } from './parent-bindings.ts'
+import { createPhoneLinkApi } from './phone-link.ts'
 import { createPlansApi } from './plans.ts'
 import { createRemovedAthletes } from './removed-athletes.ts'
 import { createSchoolsApi } from './schools.ts'
@@ -30,9 +34,13 @@ export function createEndpoints(
     athletesApi: createAthletesApi(client, operationIds, removed),
     attendanceApi: createAttendanceApi(client),
     authApi: createAuthApi(client, deps),
+    classesApi: createClassesApi(client),
     groupsApi: createGroupsApi(client),
+    leaveRequestsApi: createLeaveRequestsApi(client),
     matchesApi: createMatchesApi(client),
+    parentApi: createParentApi(client),
     parentBindingsApi: createParentBindingsApi(client),
+    phoneLinkApi: createPhoneLinkApi(client),
     plansApi: createPlansApi(client),
     schoolsApi: createSchoolsApi(client),
     settingsApi: createSettingsApi(client),

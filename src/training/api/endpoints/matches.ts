@@ -2,21 +2,69 @@ import type { TrainingApiClient } from '../client.ts'
 import type { ApiEnvelope } from '../envelope.ts'
 import { apiPath } from '../paths.ts'
 
+export type MatchKind = 'scrimmage' | 'official'
+export type MatchSide = 'A' | 'B'
+
+export interface MatchMember {
+  athleteId: string
+  name: string
+  mainEvent?: string
+  side: MatchSide
+  points: number
+  playSeconds: number
+  /** How often each stat key was recorded. */
+  stats?: Record<string, number>
+}
+
+/** An entry of the list has no `members`. */
 export interface MatchRecord {
   id: string
+  sport?: string
+  kind?: MatchKind
   title?: string
+  league?: string
   date?: string | number
   teamId?: string | null
   teamAName?: string
   teamBName?: string
   status?: 'live' | 'ended'
-  displayScoreA?: number
-  displayScoreB?: number
-  members?: { athleteId: string; name: string; mainEvent?: string }[]
+  scoreA?: number
+  scoreB?: number
+  displayScoreA?: number | null
+  displayScoreB?: number | null
+  finalScoreA?: number | null
+  finalScoreB?: number | null
+  /** Of side A. */
+  result?: 'W' | 'D' | 'L'
+  memberCount?: number
+  statKeys?: string[]
+  members?: MatchMember[]
+}
+
+export interface SeasonPlayer {
+  athleteId: string
+  name: string
+  totals?: Record<string, number>
+  points: number
+  avgPoints: number
+  played: number
+  playSeconds: number
 }
 
 export interface SeasonStats {
-  players: { athleteId: string }[]
+  players: SeasonPlayer[]
+}
+
+/** Wins, draws and losses, and the goals for and against. */
+export interface LeagueRecord {
+  league: string
+  points: number
+  played: number
+  w: number
+  d: number
+  l: number
+  gf: number
+  ga: number
 }
 
 export function createMatchesApi(client: TrainingApiClient) {
@@ -31,7 +79,7 @@ export function createMatchesApi(client: TrainingApiClient) {
     end: (id: string) => client.post(apiPath`/matches/${id}/end`, {}),
     updateScore: (id: string, scoreA: number, scoreB: number) =>
       client.put(apiPath`/matches/${id}/score`, { scoreA, scoreB }),
-    officialRecord: () => client.get<ApiEnvelope<unknown[]>>('/matches/official/record'),
+    officialRecord: () => client.get<ApiEnvelope<LeagueRecord[]>>('/matches/official/record'),
     addMember: (id: string, athleteId: string, side: string) =>
       client.post(apiPath`/matches/${id}/members`, { athleteId, side }),
     addEvent: (id: string, athleteId: string, statKey: string) =>

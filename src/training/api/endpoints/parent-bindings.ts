@@ -5,6 +5,10 @@ import type { ApiEnvelope } from '../envelope.ts'
 export interface ParentBinding {
   parentId: string
   athleteId: string
+  athleteName?: string
+  className?: string | null
+  event?: string | null
+  parentName?: string
   status: 'pending' | 'approved' | 'rejected'
 }
 

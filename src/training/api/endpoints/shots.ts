@@ -5,12 +5,13 @@ import type { ApiEnvelope } from '../envelope.ts'
 export interface Shot {
   athleteId: string
   zone: number
-  made: boolean
+  made: 0 | 1
   matchId?: string | undefined
 }
 
 export interface ShotHeatmap {
   zones: Fields
+  total?: Fields
 }
 
 export function createShotsApi(client: TrainingApiClient) {

@@ -7,6 +7,7 @@ export interface TeamMember {
   teamId?: string
   name: string
   className?: string | null
+  mainEvent?: string | null
   /** `archived` for a former member. */
   status?: string
   position?: string | null
@@ -18,6 +19,7 @@ export interface TrainingTeam {
   id: string
   name: string
   sport: string
+  description?: string | null
   schoolId?: string
   memberCount?: number
   members?: TeamMember[]
@@ -26,6 +28,7 @@ export interface TrainingTeam {
 export interface NewTeam {
   name: string
   sport: string
+  description?: string
   includeAllAthletes?: boolean
 }
 

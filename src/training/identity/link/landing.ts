@@ -1,3 +1,4 @@
+import { isParentRoute, PARENT_HOME } from '../../routes/route-classes.ts'
 import type { AppRole, Current } from '../people.ts'
 import type { Link, LinkDeps } from './deps.ts'
 import type { Exit } from './exit.ts'
@@ -9,15 +10,12 @@ export interface Landing {
   handle401For(role: AppRole, current: Current): Promise<void>
 }
 
-const PARENT_HOME = '/packages/parent/index'
-const PARENT_ROUTE = /^\/packages\/(parent|notifications|agreement)\//
-
 export function createLanding(deps: LinkDeps, link: Link, exit: Exit): Landing {
   const { env, identity, vault, session, desktop, appLink, app } = deps
 
   /** On a teacher's route a parent would be sent to link again, for ever. */
   const isParentAstray = (route: string) =>
-    identity.tokenStorage.getStorageSync('parentToken') !== undefined && !PARENT_ROUTE.test(route)
+    identity.tokenStorage.getStorageSync('parentToken') !== undefined && !isParentRoute(route)
 
   async function linkAndLand(route: string): Promise<void> {
     const result = await link(true, route)

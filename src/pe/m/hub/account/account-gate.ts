@@ -36,6 +36,7 @@ export function createAccountGate(env: Pick<Env, 'clock' | 'session' | 'page' | 
   let returnPending = false
   let returning = false
   let followsIdentity = false
+  let hadTeacher = false
   /** The generation that the masked page worked under, given back to the same teacher. */
   let workedUnder: number | undefined
   let highest = 0
@@ -64,6 +65,7 @@ export function createAccountGate(env: Pick<Env, 'clock' | 'session' | 'page' | 
     if (!record) throw new HubError('教师账号与学校未确认')
     env.session.set(ACCOUNT_SCOPE_KEY, JSON.stringify(record))
     hub.epochs.verified = true
+    hadTeacher = true
     if (hub.scope.stored() !== before) {
       workedUnder = undefined
       hub.epochs.storageGeneration += 1
@@ -122,6 +124,8 @@ export function createAccountGate(env: Pick<Env, 'clock' | 'session' | 'page' | 
     },
 
     mask() {
+      // The analysis page also works for nobody: then it has nothing to hide, and a reload would lose the chosen file.
+      if (followsIdentity && !hadTeacher && !checking) return
       checking?.cancel()
       checking = undefined
       returnPending = true
@@ -155,7 +159,11 @@ export function createAccountGate(env: Pick<Env, 'clock' | 'session' | 'page' | 
     if (!client) return
     followsIdentity = true
     client.onChange((identity) => {
-      if (!identity) gate.invalidate()
+      if (identity) return
+      // The client gives up the teacher whenever the page is hidden, also by its own file picker. The return check
+      // tells whether she is still there.
+      if (returnPending || !env.page.visible()) gate.mask()
+      else gate.invalidate()
     })
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ConnectionMode } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
+import { note } from '../testing/note.ts'
 import { createAutoLoop } from './auto-loop.ts'
 
 async function pairedPage() {
@@ -15,7 +16,7 @@ test('a record leaves and is confirmed without anybody pressing anything', async
   const { phone, hub, tab, loop, computer, asked } = await pairedPage()
   loop.start()
   phone.network.trouble = () => ({ request: 'failed' })
-  void hub.submission.submit('class_note', { text: '跑道湿滑' }).catch(() => undefined)
+  void hub.submission.submit('class_note', note('跑道湿滑')).catch(() => undefined)
   await phone.clock.advance(2000)
   phone.network.trouble = () => undefined
   hub.connection.set('connected')

@@ -3,6 +3,7 @@ import { testPhone } from '../../../../kit/env/test-env.ts'
 import { createServices } from '../create-services.ts'
 import type { BusinessReceipt, QueueItem } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
+import { note } from '../testing/note.ts'
 import { createQueueNotices } from './queue-notices.ts'
 
 const NOW = Date.parse('2026-09-07T08:00:00+08:00')
@@ -89,7 +90,7 @@ test('says nothing of a teacher who is not confirmed, and takes no press meant f
   const { pair, run, computer, phone } = hubPhone()
   const { hub, tab } = await pair()
   computer.books = false
-  const { qid = '' } = await run(hub.submission.submit('class_note', { text: '跑道湿滑' }))
+  const { qid = '' } = await run(hub.submission.submit('class_note', note('跑道湿滑')))
   await computer.inbox.refuse(qid, '看不懂')
   await run(hub.refresh.refreshKnown())
   const notices = createQueueNotices(tab.env, hub)

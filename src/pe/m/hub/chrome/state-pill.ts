@@ -8,6 +8,8 @@ export function createStatePill(page: Document | undefined, hub: Pick<HubService
       const pill = page?.getElementById('m-state')
       if (!pill) return
       const { mode, label } = hub.connection.now()
+      // A page's own warning, such as that of a blocked task, matters more than news of the connection.
+      if (text === label && pill.classList.contains('warn')) return
       // A page that has just drawn itself can't claim a connection that the hub does not have.
       const claims = text.startsWith('已连接') && mode !== 'connected'
       pill.textContent = claims ? label : text

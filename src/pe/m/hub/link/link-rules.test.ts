@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { readDerSignature } from './device-proofs.ts'
-import { discoveryCandidates } from './discovery-candidates.ts'
+import { discoveryCandidates } from './discovery/candidates.ts'
 import { parseComputerAddress } from './pair-address.ts'
+import { readDerSignature } from './proof/device-proofs.ts'
 
 const TOKEN = '0123456789abcdefABCDEF0123456789'
 

@@ -1,6 +1,6 @@
 import type { HubServices } from '../hub-services.ts'
 import type { StablePair } from '../mhub-api.ts'
-import { validIdentity } from './computer-identity.ts'
+import { validIdentity } from './proof/computer-identity.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'epochs' | 'witnesses' | 'pairs' | 'digests'>
 

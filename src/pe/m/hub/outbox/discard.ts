@@ -1,8 +1,8 @@
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
-import type { LockGuard } from './queue-locks.ts'
-import { RECORD_NUMBER } from './receipt-store.ts'
+import { RECORD_NUMBER } from './receipts/store.ts'
+import type { LockGuard } from './storage/queue-locks.ts'
 
 const TAKEN = '这条电脑已经收到或已入账，不能删除；需要更正请用改分'
 const LEAVING = '这条记录正在发送，请稍后再试；原件仍保留'

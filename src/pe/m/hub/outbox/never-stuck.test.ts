@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import type { Services } from '../create-services.ts'
 import type { Payload } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
-import { voidClassscore } from './score-voids.ts'
-import { RESERVE_KEY } from './storage-room.ts'
+import { note } from '../testing/note.ts'
+import { voidClassscore } from './scores/voids.ts'
+import { RESERVE_KEY } from './storage/storage-room.ts'
 
 type World = ReturnType<typeof hubPhone>
 
@@ -13,7 +14,6 @@ const score = (uid: string): Payload => ({
   ...ropes,
   scores: [{ student_uid: uid, name: '某某', score: 120 }],
 })
-const note = (text: string): Payload => ({ className: '五年级3班', date: '2026-09-07', text })
 const keep = (hub: Services, type: string, data: Payload) =>
   hub.submission.submit(type, data, null, undefined, true)
 const statesOf = ({ computer }: World) => computer.inbox.records().map(({ state }) => state)

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
-import { validBusinessId } from './business-ids.ts'
-import { queueScore } from './queue-score.ts'
-import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './send-order.ts'
+import { validBusinessId } from './receipts/business-ids.ts'
+import { queueScore } from './scores/queue-score.ts'
+import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './sending/send-order.ts'
 
 test.each<[string, Payload, string, boolean]>([
   ['classscore', { correction: {} }, 'classscore:q-1', false],

@@ -1,6 +1,6 @@
 import { scopeText } from '../account/owner-scope.ts'
 import type { HubServices } from '../hub-services.ts'
-import { identityKey } from '../link/computer-identity.ts'
+import { identityKey } from '../link/proof/computer-identity.ts'
 import type { HubConfig } from '../records.ts'
 import type { KnownClasses, RecordBasis, RecordContexts } from './services.ts'
 

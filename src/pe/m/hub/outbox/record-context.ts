@@ -1,7 +1,7 @@
 import { scopeText } from '../account/owner-scope.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { ItemDetails, OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
-import { RECORD_NUMBER } from './receipt-store.ts'
+import { RECORD_NUMBER } from './receipts/store.ts'
 import { createRecordBasis, onlyOne } from './record-basis.ts'
 import type { RecordBasis, RecordContexts } from './services.ts'
 

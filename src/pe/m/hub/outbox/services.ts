@@ -12,8 +12,8 @@ import type {
   SubmitMeta,
   SubmitResult,
 } from '../records.ts'
-import type { LegacyQueue } from './legacy-queue.ts'
-import type { LockGuard } from './queue-locks.ts'
+import type { LegacyQueue } from './storage/legacy-queue.ts'
+import type { LockGuard } from './storage/queue-locks.ts'
 
 export interface OutboxStore {
   newId(): string

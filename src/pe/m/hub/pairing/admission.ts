@@ -1,8 +1,8 @@
 import type { HubServices } from '../hub-services.ts'
-import { sameComputer } from '../link/computer-identity.ts'
+import { askProtectedStorage, bindingError } from '../link/binding/requests.ts'
+import { validWitness } from '../link/binding/witness.ts'
+import { sameComputer } from '../link/proof/computer-identity.ts'
 import type { AccountRevision, Check, StorageBindingReply, WitnessProposal } from '../link/services.ts'
-import { askProtectedStorage, bindingError } from '../link/storage-requests.ts'
-import { validWitness } from '../link/storage-witness.ts'
 import type { PairCandidate, PairedComputer, StorageWitness } from '../records.ts'
 
 export interface WitnessChange {

@@ -1,7 +1,7 @@
 import { HubError } from '../hub-error.ts'
-import { sameComputer } from '../link/computer-identity.ts'
-import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
-import { RECEIPT_PREFIX } from '../outbox/receipt-store.ts'
+import { sameComputer } from '../link/proof/computer-identity.ts'
+import { isProven, RECEIPT_STATES } from '../outbox/receipts/rules.ts'
+import { RECEIPT_PREFIX } from '../outbox/receipts/store.ts'
 import type { BusinessReceipt, ComputerIdentity, StorageWitness } from '../records.ts'
 import {
   type EarlierRecord,

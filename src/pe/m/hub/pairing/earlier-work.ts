@@ -1,8 +1,8 @@
 import { HubError } from '../hub-error.ts'
-import { sameComputer } from '../link/computer-identity.ts'
-import { bindingError, HEX_64 } from '../link/storage-requests.ts'
-import { ITEM_PREFIX } from '../outbox/outbox-store.ts'
-import { RECEIPT_PREFIX } from '../outbox/receipt-store.ts'
+import { bindingError, HEX_64 } from '../link/binding/requests.ts'
+import { sameComputer } from '../link/proof/computer-identity.ts'
+import { RECEIPT_PREFIX } from '../outbox/receipts/store.ts'
+import { ITEM_PREFIX } from '../outbox/storage/outbox-store.ts'
 import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../records.ts'
 
 const POINTS_PREFIX = 'pe-m-form-draft:points:'

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import type { HubConfig, Payload } from '../records.ts'
+import { PAIR_KEY } from '../link/pair-record.ts'
+import type { HubConfig } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
+import { note } from '../testing/note.ts'
 
-const note = (text: string): Payload => ({ className: '五年级3班', date: '2026-09-07', text })
 const recoveryOf = (config: HubConfig) => config['storageRecovery']
 
 test('paired again with a new code, the same computer keeps its waiting records', async () => {
@@ -57,6 +58,29 @@ test('another computer gets nothing that was meant for the first', async () => {
   expect(pill.text).toContain('其它配对的旧资料')
   await run(hub.flush.flushQueue())
   expect([computer.inbox.records(), hub.outbox.read().length]).toEqual([[], 1])
+})
+
+test('an old pairing gives its code to nobody when the teacher was away after its hello', async () => {
+  const { open, run, phone, computer } = hubPhone()
+  const { hub, tab } = open('https://localhost/pe/m/connection.html')
+  await run(hub.account.verifyNativeAccount())
+  const { origin, device } = computer
+  const old = { origin, token: device.token, computerIdentity: device.identity }
+  tab.env.local.set(hub.scope.ownedKey(PAIR_KEY), JSON.stringify(old))
+  phone.network.trouble = () => ({ reply: 100 })
+  hub.pairing.resume().catch(() => undefined)
+  await phone.clock.advance(50)
+  tab.hide()
+  await phone.clock.advance(5000)
+
+  const heard: string[] = []
+  computer.answer = async ({ headers }) => {
+    heard.push(...Object.keys(headers))
+    return { status: 200, data: { ok: true } }
+  }
+  tab.show()
+  await phone.clock.advance(30_000)
+  expect(heard).toEqual([])
 })
 
 test('a wrong teacher or none is refused; a permission question in the middle of pairing ends nothing', async () => {

@@ -2,9 +2,9 @@ import type { Env } from '../../../../kit/env/env.ts'
 import { SNAPSHOT_KEY } from '../config/config-cache.ts'
 import { HubError } from '../hub-error.ts'
 import { PAIR_KEY } from '../link/pair-record.ts'
-import { POSTING_KEY } from '../outbox/posting-notes.ts'
-import { LEASE_KEYS } from '../outbox/queue-locks.ts'
-import { RESERVE_KEY } from '../outbox/storage-room.ts'
+import { POSTING_KEY } from '../outbox/sending/posting-notes.ts'
+import { LEASE_KEYS } from '../outbox/storage/queue-locks.ts'
+import { RESERVE_KEY } from '../outbox/storage/storage-room.ts'
 
 /** Keys that come and go by themselves and belong to no teacher's work. */
 const RESTLESS: readonly string[] = [...LEASE_KEYS, POSTING_KEY, RESERVE_KEY]

@@ -1,5 +1,5 @@
 import type { HubServices } from '../hub-services.ts'
-import { isProven } from '../outbox/receipt-rules.ts'
+import { isProven } from '../outbox/receipts/rules.ts'
 import { isForThisComputer } from '../outbox/record-context.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRow, ReceiptState } from '../records.ts'
 

@@ -1,5 +1,5 @@
 import type { HubServices } from '../hub-services.ts'
-import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import { isProven, RECEIPT_STATES } from '../outbox/receipts/rules.ts'
 import { contextOf, detailsOf, isForThisComputer } from '../outbox/record-context.ts'
 import type { RecordBasis } from '../outbox/services.ts'
 import type {

@@ -1,6 +1,6 @@
 import { rememberWhile } from '../../../../kit/remember-last.ts'
 import type { HubServices } from '../hub-services.ts'
-import { isProven, RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import { isProven, RECEIPT_STATES } from '../outbox/receipts/rules.ts'
 import { cleanContext, isForThisComputer, targetOf } from '../outbox/record-context.ts'
 import type { RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRecordRow } from '../records.ts'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { hubPhone, testComputer } from '../testing/hub-phone.ts'
+import { note } from '../testing/note.ts'
 import { createSyncLoop } from './sync-loop.ts'
 
 /** A phone between a computer at school and one at home. */
@@ -58,7 +59,7 @@ test('on a full phone the boxes make room for records', async () => {
   const used = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
   phone.quota = used
   phone.network.trouble = () => ({ request: 'failed' })
-  const { qid } = await run(hub.submission.submit('class_note', { text: '满' }))
+  const { qid } = await run(hub.submission.submit('class_note', note('满')))
   expect([hub.outbox.isStored(qid ?? ''), phone.storage.has('pe-m-sync-relay.v1')]).toEqual([true, false])
 })
 

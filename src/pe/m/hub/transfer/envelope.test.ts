@@ -1,6 +1,6 @@
 import { createHash, webcrypto } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { createDigests } from '../link/text-digest.ts'
+import { createDigests } from '../link/proof/text-digest.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import type { LocalRosterEntry } from '../records.ts'
 import { createLocalTransfer, groupBySize } from './envelope.ts'

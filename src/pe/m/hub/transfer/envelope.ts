@@ -1,6 +1,6 @@
 import { CHUNK_BYTES, cutIntoParts, type DigestedPart, MAX_BYTES } from '../../../../kit/digested-parts.ts'
 import { HubError } from '../hub-error.ts'
-import type { Digests } from '../link/text-digest.ts'
+import type { Digests } from '../link/proof/text-digest.ts'
 import type { TransferPart, TransferSource } from '../mhub-api.ts'
 import type { LocalRosterEntry, OwnerIds } from '../records.ts'
 import { MOST_ENTRIES, readContent, readOwner, type TransferContent, TYPES } from './content.ts'

@@ -1,6 +1,6 @@
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
-import { identityKey } from '../link/computer-identity.ts'
+import { identityKey } from '../link/proof/computer-identity.ts'
 import type { IdentityFingerprint, MHub, TransferSource } from '../mhub-api.ts'
 
 type Deps = Pick<HubServices, 'surroundings' | 'epochs' | 'scope' | 'pairs' | 'digests'>

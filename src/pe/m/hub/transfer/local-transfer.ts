@@ -1,5 +1,5 @@
 import { publish } from '../../../../kit/publish.ts'
-import { createDigests } from '../link/text-digest.ts'
+import { createDigests } from '../link/proof/text-digest.ts'
 import { createLocalTransfer } from './envelope.ts'
 
 /** Needs no page around it: the teacher's computer loads it too. */

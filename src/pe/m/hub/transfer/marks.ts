@@ -1,7 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { TransferSource } from '../mhub-api.ts'
-import { RECEIPT_STATES } from '../outbox/receipt-rules.ts'
+import { RECEIPT_STATES } from '../outbox/receipts/rules.ts'
 import type { ComputerIdentity, QueueItem } from '../records.ts'
 import { recoverySource } from './recoverable.ts'
 import type { TransferMarks } from './services.ts'

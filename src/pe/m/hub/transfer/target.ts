@@ -1,6 +1,6 @@
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
-import { sameComputer } from '../link/computer-identity.ts'
+import { sameComputer } from '../link/proof/computer-identity.ts'
 import type { ComputerIdentity, OwnerIds, PairOperation, StagingTarget } from '../records.ts'
 
 type Deps = Pick<HubServices, 'epochs' | 'scope' | 'pairs' | 'connection'>

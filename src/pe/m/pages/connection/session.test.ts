@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { signedIn } from '../../../../kit/env/test-env.ts'
 import { createHub } from '../../hub/create-hub.ts'
-import { createDigests } from '../../hub/link/text-digest.ts'
+import { createDigests } from '../../hub/link/proof/text-digest.ts'
 import type { QueueItem } from '../../hub/records.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../../hub/transfer/envelope.ts'

@@ -1,5 +1,6 @@
 import { useComputed } from '@preact/signals'
 import { Button } from '../../../../kit/ui/button.tsx'
+import { submitText } from '../../score-page/heat/roster.ts'
 import { goToComputer, goToEntry, goToRecords } from './places.ts'
 import type { EntranceSession } from './session.ts'
 
@@ -14,7 +15,7 @@ export function Foot({ session }: Props) {
   if (bound > 0) {
     return (
       <Button id="run-submit" disabled={stopped.value} onPress={heat.submit}>
-        提交本轮 {bound} 人到电脑
+        {submitText(bound)}
       </Button>
     )
   }

@@ -2,6 +2,7 @@ import './entrance.css'
 import { useComputed } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import { ScoreFrame, type ScorePlace } from '../../score-page/frame.tsx'
+import { timingSource } from '../../score-page/heat/timing-key.ts'
 import { RopeCue } from '../../score-page/run/rope-cue.tsx'
 import { Said } from '../../score-page/said.tsx'
 import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
@@ -10,9 +11,8 @@ import { LiveBoard } from './entry/live-board.tsx'
 import { Foot } from './foot.tsx'
 import { ExamChoice, MoreButton } from './head.tsx'
 import { ComputerPanel, RecordList } from './records/record-list.tsx'
-import { isRun } from './run/heat.ts'
+import { isRun, timedOf } from './run/heat.ts'
 import { RunPanel } from './run/panel.tsx'
-import { timingSource } from './run/stopwatch-key.ts'
 import type { EntranceSession } from './session.ts'
 
 interface Props {
@@ -37,13 +37,11 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
       <div id="submission-state" class="entrance-said">
         <Said message={session.message} notice={session.notice} />
       </div>
-      {project && (isRun(project) || hasTiming) && (
-        <RunPanel session={session} project={project} address={place.address} />
-      )}
+      {project && (isRun(project) || hasTiming) && <RunPanel session={session} project={project} />}
       <ManualEntry session={session} />
       <RopeCue
         item={project?.unit === '次' && !project.manual_only ? project.name : ''}
-        context={project ? timingSource(exam, project) : ''}
+        context={project ? timingSource(timedOf(exam, project)) : ''}
         field="raw"
       />
       <RecordList session={session} hub={place.hub} />

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { KeyStore } from '../../../../kit/env/env.ts'
 import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
 import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
 import { openExam, projectOf } from './opening/exam.ts'
@@ -9,8 +10,17 @@ import { draftId } from './work/draft.ts'
 const ADDRESS = 'https://localhost/pe/m/entrance.html?c=九年级1班&cid=c901'
 const SETTLED_MS = 40_000
 
-async function openEntrance(world: World, { region = '', address = ADDRESS } = {}) {
+function fillStorage(local: KeyStore, partOfKey: string): void {
+  const { set } = local
+  local.set = (key, text) => {
+    if (key.includes(partOfKey)) throw new Error('存储已满')
+    set(key, text)
+  }
+}
+
+async function openEntrance(world: World, { region = '', address = ADDRESS, fullFor = '' } = {}) {
   const { tab, parts } = await openRecording(world, address)
+  if (fullFor) fillStorage(tab.env.local, fullFor)
   const override = region ? { region, cohort: 0 } : undefined
   const config = await world.run(parts.hub.getConfig(true))
   const opened = openExam(config, new URL(address), { catalogue: createCatalogue(), override, year: 2026 })
@@ -146,8 +156,10 @@ test('booked records leave the draft, outlast their receipts, and are withdrawn 
 
   const again = await openEntrance(world, { address })
   expect(again.listed()).toEqual(['158 committed', '170 committed'])
+  expect(again.session.standing.booked.value).toBe('')
   await again.withdraw(170)
   await world.phone.clock.advance(SETTLED_MS)
+  expect(again.session.standing.booked.value).not.toBe('')
   const [, record, tombstone] = world.computer.inbox.records().map(({ data }) => Object.entries(data))
   expect(tombstone).toEqual([...(record ?? []), ['deleted', true], ['deleted_at', expect.any(String)]])
   expect(world.computer.entrance.rows()).toMatchObject([{ raw: 158, unit: '次', score: '7' }])
@@ -187,18 +199,32 @@ test('in a changed class, what is still somebody’s stays, and the old draft is
   expect(tab.env.local.keys().filter((key) => key.includes(':retained:'))).toHaveLength(1)
 })
 
+test('a draft that cannot be put aside is never written over, and nothing is recorded meanwhile', async () => {
+  const world = await pairedPhone()
+  const first = await openEntrance(world)
+  first.run([0])
+  first.tab.close()
+  world.computer.entrance.publishStandard()
+
+  const { session, tab, rope } = await openEntrance(world, { fullFor: 'entrance-retained' })
+  const drafts = () =>
+    tab.env.local
+      .keys()
+      .flatMap((key) => (key.startsWith('pe-m-form-draft:') ? [tab.env.local.get(key)] : []))
+  const before = drafts()
+  expect(await rope(0, '185')).toBe(false)
+  await world.phone.clock.advance(SETTLED_MS)
+  expect(session.notice.value?.text).toContain('旧草稿保留失败')
+  expect([drafts(), sent(world)]).toEqual([before, []])
+  expect(before).toEqual([expect.stringContaining('"laps":[200]')])
+})
+
 test.each([
   ['under a standard published since', ''],
   ['on the page of another region', '331000'],
 ])('what never reached the outbox arrives %s, with its own identity', async (_, region) => {
   const world = await pairedPhone()
-  const first = await openEntrance(world)
-  const { local } = first.tab.env
-  const { set } = local
-  local.set = (key, text) => {
-    if (key.startsWith('pe-m-queue-item:')) throw new Error('存储已满')
-    set(key, text)
-  }
+  const first = await openEntrance(world, { fullFor: 'pe-m-queue-item:' })
   await first.rope(0, '185')
   await world.phone.clock.advance(5000)
   expect(first.session.notice.value?.text).toContain('1 条登记还没进入待传队列')

@@ -6,6 +6,7 @@ import { createMessages, type Message, type Say } from '../../recording/messages
 import type { PageLife } from '../../recording/page-life.ts'
 import { type ComputerRows, followComputerRows } from '../../score-page/computer-rows.ts'
 import type { LeaveGuard } from '../../score-page/frame.tsx'
+import { timingKey } from '../../score-page/heat/timing-key.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { type Choice, createChoice } from './entry/choice.ts'
@@ -17,8 +18,7 @@ import { createRecorder, type Recorder } from './records/recorder.ts'
 import { openShelf } from './records/shelf.ts'
 import { followRecords, type Standing } from './records/standing.ts'
 import { createWithdrawing, type Withdrawing } from './records/withdrawing.ts'
-import { createHeat, type Heat } from './run/heat.ts'
-import { timingKey } from './run/stopwatch-key.ts'
+import { createHeat, type Heat, timedOf } from './run/heat.ts'
 import { keepUp } from './upkeep.ts'
 import { openBook, type WorkBook } from './work/book.ts'
 import { guardWork } from './work/guard.ts'
@@ -79,7 +79,7 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
 
   const open = ownTiming(timing())
   const timed =
-    open && exam.projects.find((one) => timingKey(exam, one, open, env.page.address()) === open.key)
+    open && exam.projects.find((one) => timingKey(timedOf(exam, one), open, env.page.address()) === open.key)
   if (timed) choice.returnTo(timed)
   if (book.misfit && !book.blocked) say('warn', book.misfit, { action: { label: '知道了', press: hush } })
   keepUp({ page: env.page, life, book, standing, withdrawing, watch, send })

@@ -100,6 +100,22 @@ test(
   120_000,
 )
 
+test('projects set up under an earlier pairing stay as they are, and the teacher may begin anew', async () => {
+  const world = await pairedPhone()
+  const { tab, hub, drafts, setUp, idle } = await openExam(world)
+  const earlier = ['final-config', 'class:c503', 'earlier-pairing'] as const
+  drafts.write(earlier[0], earlier[1], { form: { name: '旧的' } }, earlier[2])
+  hub.hasStorageAlias = () => true
+  hub.storagePairBinding = async () => null
+  await world.run(idle())
+  expect([setUp.obstacle.value?.mayReset, setUp.eligibility.value]).toEqual([true, undefined])
+
+  await world.run(setUp.startAfresh())
+  expect([setUp.obstacle.value, setUp.eligibility.value?.ok]).toEqual([undefined, true])
+  setUp.edit({ name: '新的' })
+  expect(tab.env.local.get(drafts.key(...earlier))).toContain('旧的')
+})
+
 test('the computer’s scores confirm only an equal result, however it is written', async () => {
   const world = await pairedPhone()
   world.computer.books = false

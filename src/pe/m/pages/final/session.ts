@@ -11,6 +11,7 @@ import type { ScoreReadbackContext } from '../../score-entry/readback/merge.ts'
 import type { TestTask } from '../../score-entry/test-task/rules.ts'
 import { type ComputerRows, followComputerRows } from '../../score-page/computer-rows.ts'
 import type { LeaveGuard } from '../../score-page/frame.tsx'
+import { type Timed, timingKey } from '../../score-page/heat/timing-key.ts'
 import type { LiveGradeProps } from '../../score-page/live-grade.tsx'
 import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
@@ -18,9 +19,8 @@ import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts
 import { createEntry, type Entry } from './entry/entry.ts'
 import { followLiveGrade } from './entry/live-grade.ts'
 import { createHeat, type Heat } from './run/heat.ts'
-import { stopwatchKey, stopwatchSource } from './run/timing-key.ts'
 import { PAIR_CHANGED } from './words.ts'
-import { type Book, type Chosen, openBook } from './work/book.ts'
+import { type Book, type Chosen, openBook, runPid } from './work/book.ts'
 import { type Choice, createChoice } from './work/choice.ts'
 import type { Exam } from './work/exams.ts'
 import { followNotice, leaveGuard } from './work/guard.ts'
@@ -56,9 +56,8 @@ export interface FinalSession {
   readonly heat: Heat
   readonly submissions: Submissions
   readonly guard: LeaveGuard
-  /** Both follow signals. */
-  stopwatchKey(): string
-  stopwatchSource(): string
+  /** What the page's own timing is for. */
+  readonly timed: ReadonlySignal<Timed>
   anyTimingOpen(): boolean
   /** Ask it before everything that a tap changes; it says why not. */
   mayRecord(): boolean
@@ -126,8 +125,8 @@ export function createSession(deps: Deps): FinalSession {
     say,
   })
 
-  const timed = () => ({ roster, task, exam: book.exam.value, item: book.item.value })
-  const ownKey = () => stopwatchKey(timed(), ownTiming(timing()), env.page.address())
+  const timed = computed((): Timed => ({ domain: 'final', roster, task, pid: runPid(book.opened.value) }))
+  const ownKey = () => timingKey(timed.value, ownTiming(timing()), env.page.address())
   const isTiming = () => ownTiming(timing())?.key === ownKey()
   const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
   const mayRecord = () => {
@@ -188,8 +187,7 @@ export function createSession(deps: Deps): FinalSession {
     heat: createHeat({ book, pupils: listed, standings, entry, mayRecord, isTiming, say }),
     submissions,
     guard: leaveGuard({ life, book, entry, submissions, hasUnsettledRun }),
-    stopwatchKey: ownKey,
-    stopwatchSource: () => stopwatchSource(timed()),
+    timed,
     anyTimingOpen: () => timing() !== null,
     mayRecord,
     hasDraft: () => hasUnsettledRun() || book.sheet.peek().pending.length > 0 || entry.text.peek() !== '',

@@ -1,6 +1,6 @@
 import type { Desk } from './desk.ts'
 import { isOneMinuteRope } from './opening/projects.ts'
-import type { Sheet } from './work/sheet.ts'
+import { NOT_KEPT, type Sheet } from './work/sheet.ts'
 import { hasInput } from './work/work.ts'
 
 /** Whether the student or the result comes first. */
@@ -18,9 +18,12 @@ export function createModes({ timing, timingMode, refuse }: Desk): EntryModes {
   return {
     open(sheet) {
       const { project, work } = sheet
+      // A retest without a chosen student ended when the teacher turned to another item.
+      const { retestKey, manualStudentKey } = work.peek()
+      if (retestKey && retestKey !== manualStudentKey) sheet.change({ retestKey: '' }, NOT_KEPT)
       if (isOneMinuteRope(project)) timingMode.value = false
       else if (needsTiming(sheet)) timingMode.value = true
-      else if (work.peek().manualStudentKey) {
+      else if (manualStudentKey) {
         timingMode.value = false
         prefersSingle ||= project.timing
       } else if (project.timing && !prefersSingle) timingMode.value = true
@@ -35,7 +38,7 @@ export function createModes({ timing, timingMode, refuse }: Desk): EntryModes {
       }
       const nobodysTurn = { manualStudentKey: '', retestKey: wanted ? work.retestKey : '' }
       const hasTurn = work.manualStudentKey !== '' || work.retestKey !== ''
-      if (hasTurn && !sheet.change(nobodysTurn, '体测草稿保存失败，请勿关闭页面')) return
+      if (hasTurn && !sheet.change(nobodysTurn, NOT_KEPT)) return
       timingMode.value = wanted
       prefersSingle = !wanted
     },

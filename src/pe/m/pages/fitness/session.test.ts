@@ -191,6 +191,21 @@ test('a time taken after a pause holds up an official test, and stays', async ()
   expect(page.sheet.rows.value).toHaveLength(1)
 })
 
+test('a retest begun over the stopwatch ends with a turn to another item', async () => {
+  const world = await pairedPhone()
+  const { session, desk, sheet, lap, finishOrder, commits, menu, pupil } = await openFitness(world, SPRINT)
+  const { key } = pupil(0)
+  lap(8000)
+  finishOrder.adapter.assign(0, key)
+  await world.run(commits.submit())
+  desk.hub.sheet = async () => 'retest'
+  await world.run(menu(pupil(0)))
+  const isFree = () => session.item.value.standing.isFree(pupil(0))
+  expect(isFree()).toBe(true)
+  for (const project of [...desk.test.projects.slice(1, 2), sheet.project]) session.switchProject(project)
+  expect(isFree()).toBe(false)
+})
+
 test('a group that was begun locks the plan, and only the exit leads back to the whole class', async () => {
   const world = await pairedPhone()
   const { planning, groups, lanes, lap, pupil, said } = await openFitness(world, SPRINT)

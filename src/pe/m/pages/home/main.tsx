@@ -9,6 +9,7 @@ import { createAccountRouting, isRestricted } from '../../shell/account-routing.
 import { isAppOrigin } from '../../shell/app-origin.ts'
 import { concealPage, revealPage } from '../../shell/errors/card.ts'
 import { isOnboarded, takeFirstStart } from '../../shell/first-start.ts'
+import { TAB_KEY } from '../../shell/home-tabs.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
 import type { Scroller } from './frame/tab-scroll.ts'
 import { firstPanel } from './frame/tabs.ts'
@@ -23,7 +24,7 @@ const { page, session } = env
 const place = document.getElementById('page') ?? document.body
 const android = env.app()?.platform() === 'android'
 /** The panel that the page most likely opens with. */
-const asked = firstPanel(page.address().searchParams, session.get('pe-m-tab'))
+const asked = firstPanel(page.address().searchParams, session.get(TAB_KEY))
 const startup: Startup = { shell: Math.round(env.clock.monotonic()), retries: 0 }
 
 const scroller: Scroller = {

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { randomText } from '../../hub/outbox/outbox-store.ts'
+import { randomText } from '../../hub/outbox/storage/outbox-store.ts'
 import type { LocalRosterEntry } from '../../hub/records.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { PE_M_ROSTER_IMPORT } from './rules/roster-import.ts'

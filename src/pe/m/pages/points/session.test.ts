@@ -3,6 +3,7 @@ import { fifthGrade, studentRow } from '../../../../../stand-ins/computer/school
 import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { openPointsClass } from './class/opening.ts'
 import type { PointsDraft } from './drafts/format.ts'
+import { batchOf } from './drafts/message.ts'
 import { createSession } from './session.ts'
 
 const ADDRESS = 'https://localhost/pe/m/points.html?c=五年级3班&cid=c503'
@@ -200,6 +201,45 @@ test('a draft under the class name moves whole, and an undo of three rows in it 
   session.problem.value?.action?.press()
   await clock.advance(20_000)
   expect(session.problem.value).toBeUndefined()
+})
+
+test('an earlier version’s journal is sent once, and its last step is taken back on the phone alone', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const { tab, parts } = await openRecording(world, ADDRESS)
+  const { drafts, life, hub } = parts
+  const [at, date] = [new Date(clock.now()).toISOString(), hub.localDate()]
+  const rule = { rule_id: 'own', rule_name: '表扬', delta: 1, at, date }
+  const claimed = { student_uid: 'stu-50301', name: '王浩宇', ...rule }
+  const held = { student_uid: 'stu-left', name: '已转学', ...rule, n: 2 }
+  const place = { className: '五年级3班', classId: 'c503', peClassId: 'pe-c503' }
+  const payload = batchOf(claimed, place, 'point-earlier', at)
+  const journal = {
+    version: 1,
+    qid: 'q-earlierjournal',
+    at,
+    binding: life.binding,
+    ready: [claimed],
+    payload,
+  }
+  drafts.write('points', 'points:c503', { pending: [claimed, held], date, journal })
+  tab.close()
+
+  const first = await openPoints(world)
+  await clock.advance(30_000)
+  expect([booked(world), first.stored()?.journal, first.stored()?.pending]).toEqual([
+    ['01 1'],
+    undefined,
+    [held],
+  ])
+
+  const last = { kind: 'single', entries: [{ student_uid: held.student_uid, rule_id: 'own' }] }
+  first.drafts.write('points', 'points:c503', { ...first.stored(), last })
+  const { session, stored } = await openPoints(world)
+  session.undoLast()
+  await clock.advance(30_000)
+  expect(stored()).toMatchObject({ pending: [{ n: 1 }], last: null, undoIntents: [] })
+  expect(booked(world)).toEqual(['01 1'])
 })
 
 test('a week later confirmed taps have left the draft, also without their receipts; a refused one stays', async () => {

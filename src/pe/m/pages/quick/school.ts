@@ -1,10 +1,8 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubConfig } from '../../hub/records.ts'
+import { keepSelectedClass, selectedClass } from '../../shell/selected-class.ts'
 import { type ClassEntry, classesOf, findClass, type Pupil, rosterOf } from './classes.ts'
-
-const NAME_KEY = 'pe-m-selected-class'
-const ID_KEY = 'pe-m-selected-class-id'
 
 /** Whom the page knows, and for which class it works. */
 export interface School {
@@ -28,19 +26,13 @@ export function createSchool(env: Pick<Env, 'page' | 'session'>, first: HubConfi
     active: computed(() => findClass(classes.value, wanted.value)),
     choose(cls) {
       wanted.value = cls
-      try {
-        env.session.set(NAME_KEY, cls.name)
-        env.session.set(ID_KEY, cls.id)
-      } catch {
-        // The next page gets the class in its address.
-      }
+      keepSelectedClass(env, cls)
     },
   }
 }
 
-function wantedClass({ page, session }: Pick<Env, 'page' | 'session'>): ClassEntry {
-  const { searchParams } = page.address()
+function wantedClass(env: Pick<Env, 'page' | 'session'>): ClassEntry {
+  const { searchParams } = env.page.address()
   const linked = { name: searchParams.get('c') ?? '', id: searchParams.get('cid') ?? '' }
-  if (linked.name || linked.id) return linked
-  return { name: session.get(NAME_KEY) ?? '', id: session.get(ID_KEY) ?? '' }
+  return linked.name || linked.id ? linked : selectedClass(env)
 }

@@ -5,10 +5,11 @@ import { FileButton } from '../../../../kit/ui/file-button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { Question } from '../../../../kit/ui/question.tsx'
-import { type Tab, TabBar } from '../../../../kit/ui/tab-bar.tsx'
+import { TabBar } from '../../../../kit/ui/tab-bar.tsx'
 import type { HubConfig } from '../../hub/records.ts'
 import type { ClassChoice, ClassSelection } from '../../recording/class-choices.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
+import { HOME_TABS } from '../../shell/home-tabs.ts'
 import { StudentList } from './list.tsx'
 import type { RosterSession } from './session.ts'
 
@@ -16,13 +17,7 @@ interface Props {
   session: RosterSession
 }
 
-const TABS: readonly Tab[] = [
-  { id: 'home', label: '工作台', icon: 'home' },
-  { id: 'register', label: '课堂', icon: 'event' },
-  { id: 'training', label: '训练', icon: 'fitness_center' },
-  { id: 'records', label: '记录', icon: 'bar_chart' },
-  { id: 'me', label: '我的', icon: 'person' },
-]
+const TABS = HOME_TABS.map((tab) => ({ ...tab, id: tab.panel }))
 
 export function RosterPage({ session, address, token }: Props & { address: URL; token: string }) {
   const local = session.config.value.__local

@@ -6,7 +6,9 @@ import {
   readRosterReturn,
   takeRosterReturn,
 } from '../../recording/roster-return.ts'
+import { TAB_KEY } from '../../shell/home-tabs.ts'
 import type { HistoryWorld } from '../../shell/navigation/trail.ts'
+import { keepSelectedClass } from '../../shell/selected-class.ts'
 
 export type RosterHistory = Pick<HistoryWorld, 'state' | 'write' | 'referrer'>
 
@@ -54,15 +56,10 @@ export function nameClassInAddress({ page }: World, { name, id }: { name: string
 }
 
 /** Tells the home page which tab to open with, and for which class. */
-export function keepForHome(
-  { session }: World,
-  tab: string,
-  { name, id }: { name: string; id: string },
-): void {
+export function keepForHome(env: World, tab: string, chosen: { name: string; id: string }): void {
+  keepSelectedClass(env, chosen)
   try {
-    session.set('pe-m-tab', tab)
-    session.set('pe-m-selected-class', name)
-    session.set('pe-m-selected-class-id', id)
+    env.session.set(TAB_KEY, tab)
   } catch {
     // It then opens where the teacher left it.
   }

@@ -13,20 +13,21 @@ export async function pairedPhone(options: Parameters<typeof hubPhone>[0] = {}):
   return world
 }
 
-/** The page of a class, as the teacher opens it; a tab of its own each time. */
-export async function openRecording(
-  { phone, run }: World,
-  address: string,
-  kept: Record<string, string> = {},
-) {
+/** A recording page as far as all of them open alike; a tab of its own each time. */
+export async function openAnyPage({ phone, run }: World, address: string, kept: Record<string, string> = {}) {
   const tab = phone.openTab({ address, session: Object.entries(kept) })
   const { env } = tab
   const { hub, watchTeacherContext } = createHub(env)
   const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
-  const opened = openClass(life.config, new URL(address), hub.localDate(), resolveScope)
+  return { tab, parts: { env, hub, drafts: createFormDrafts(env, hub), life } }
+}
+
+/** The page of a class, as the teacher opens it; a tab of its own each time. */
+export async function openRecording(world: World, address: string, kept: Record<string, string> = {}) {
+  const { tab, parts } = await openAnyPage(world, address, kept)
+  const opened = openClass(parts.life.config, new URL(address), parts.hub.localDate(), resolveScope)
   if (opened.state !== 'open') throw new Error(opened.state)
-  const drafts = createFormDrafts(env, hub)
-  return { tab, parts: { env, hub, drafts, life, opened, forward: () => undefined } }
+  return { tab, parts: { ...parts, opened, forward: () => undefined } }
 }
 
 /** Looks up a student by place in the list. */

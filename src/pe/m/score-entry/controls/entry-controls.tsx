@@ -1,10 +1,11 @@
 import type { ComponentChildren } from 'preact'
-import { useEffect, useState } from 'preact/hooks'
+import { useState } from 'preact/hooks'
 import { publish } from '../../../../kit/publish.ts'
 import { SearchBox } from '../../../../kit/ui/search-box.tsx'
 import './entry-controls.css'
 import { PE_PINYIN } from '../pinyin/pinyin.ts'
 import { PE_ENTRY_PICKER, type PickerStudent, type StudentSort } from './entry-picker.ts'
+import { SortSelect, usePinyinFor } from './student-order.tsx'
 
 export interface EntryControlsProps<Student extends PickerStudent> {
   /** In the roster's order: who has no number keeps it. */
@@ -15,12 +16,6 @@ export interface EntryControlsProps<Student extends PickerStudent> {
   children: (found: readonly Student[]) => ComponentChildren
 }
 
-const sorts: readonly [sort: StudentSort, label: string][] = [
-  ['number', '按学号'],
-  ['name', '按姓名'],
-  ['initial', '按首字母'],
-]
-
 /** A page's student grid with a choice of order and a search in front of it. */
 export function EntryControls<Student extends PickerStudent>({
   students,
@@ -29,14 +24,11 @@ export function EntryControls<Student extends PickerStudent>({
 }: EntryControlsProps<Student>) {
   const [sort, setSort] = useState(order?.sort ?? 'number')
   const [query, setQuery] = useState('')
-  const [, setLoaded] = useState(PE_PINYIN.isReady())
-  useEffect(() => {
-    // Without the table numbers and names still find everybody; the note says so.
-    PE_PINYIN.load().then(
-      () => setLoaded(true),
-      () => {},
-    )
-  }, [])
+  usePinyinFor(query, sort)
+  const onSort = (chosen: StudentSort) => {
+    setSort(chosen)
+    order?.onSort(chosen)
+  }
 
   const found = PE_ENTRY_PICKER.filterCandidates(students, [], query, { sort })
   const note =
@@ -48,25 +40,10 @@ export function EntryControls<Student extends PickerStudent>({
   return (
     <>
       <div class="se-find">
-        <label>
-          <small>排序</small>
-          <select
-            class="m-input"
-            aria-label="学生排序"
-            value={sort}
-            onChange={(event) => {
-              const chosen = sorts[event.currentTarget.selectedIndex]?.[0] ?? 'number'
-              setSort(chosen)
-              order?.onSort(chosen)
-            }}
-          >
-            {sorts.map(([value, label]) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
-        </label>
+        <div>
+          <small aria-hidden="true">排序</small>
+          <SortSelect sort={sort} onSort={onSort} />
+        </div>
         <div>
           <small aria-hidden="true">查找</small>
           <SearchBox label="查找学生" hint="学号、姓名或首字母" value={query} onSearch={setQuery} />

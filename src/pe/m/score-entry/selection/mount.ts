@@ -1,5 +1,6 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
 import { markMore } from '../../../../kit/ui/rail.ts'
+import { keepSelectedClass } from '../../shell/selected-class.ts'
 import { classUrl, type TokenForLinks } from '../class-scope/links.ts'
 import { type ClassEntry, type CurrentClass, findClass, sameClass } from '../class-scope/score-classes.ts'
 import { STEPS, type Step, stateOf } from './bar.tsx'
@@ -34,8 +35,6 @@ export interface SelectionBars {
 
 const NOTE_MS = 4200
 const CONTROLS = 'input, button, select, textarea, a'
-/** The home page reads the class that was chosen last from here. */
-const REMEMBERED = { name: 'pe-m-selected-class', id: 'pe-m-selected-class-id' }
 
 export function createBars(
   env: Pick<Env, 'page' | 'session' | 'clock'>,
@@ -54,12 +53,7 @@ export function createBars(
   }
 
   function switchTo(entry: ClassEntry, { navigate, href }: SelectionBarMountOptions): void {
-    try {
-      env.session.set(REMEMBERED.name, entry.name)
-      env.session.set(REMEMBERED.id, entry.id)
-    } catch {
-      // The new page has its class in its address; only the home page would have liked to know.
-    }
+    keepSelectedClass(env, entry)
     const here = env.page.address().href
     const url = classUrl(href ?? here, entry, tokenFor, here)
     if (navigate) navigate(url, entry)

@@ -23,6 +23,10 @@ export function RunRoster({ adapter, handle }: RunRosterProps) {
   // A refresh takes away the chosen time and the answer to an open sheet: only when there is something new to show.
   const { busy, clearRound, submit } = adapter
   const shown = JSON.stringify([readHeat(adapter), busy?.(), clearRound?.count(), submit?.label()])
-  useLayoutEffect(() => panel.current?.refresh(), [shown])
+  const drawn = useRef(shown)
+  useLayoutEffect(() => {
+    if (drawn.current !== shown) panel.current?.refresh()
+    drawn.current = shown
+  }, [shown])
   return <div id="run-roster" ref={host} />
 }

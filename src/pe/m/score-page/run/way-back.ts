@@ -23,19 +23,3 @@ export function isSamePage(origin: string, here: URL, members: readonly string[]
     return false
   }
 }
-
-/** Whether the timing was started on this very page, with the same values under these names of its address. */
-export function startedAt(
-  { origin }: Pick<OpenTiming, 'origin'>,
-  here: URL,
-  names: readonly string[],
-): boolean {
-  try {
-    const there = new URL(origin)
-    const same = (name: string) =>
-      (there.searchParams.get(name) ?? '') === (here.searchParams.get(name) ?? '')
-    return there.origin === here.origin && there.pathname === here.pathname && names.every(same)
-  } catch {
-    return false
-  }
-}

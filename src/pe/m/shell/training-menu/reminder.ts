@@ -12,22 +12,45 @@ interface NotificationPlugin {
   ): Promise<unknown>
 }
 
-/** Where a tapped reminder of an earlier version leads; empty for every other notification. */
-export function reminderTarget(notification: unknown): string {
+/** The training that a reminder of an earlier version tells of. */
+interface Reminder {
+  team: string
+  date: string
+}
+
+function readReminder(notification: unknown): Reminder | undefined {
   const { title, extra, data } = Object(notification) as Readonly<Record<string, unknown>>
   const { team_id, date } = Object(extra ?? data) as Readonly<Record<string, unknown>>
   const known = title === TITLE && typeof team_id === 'string' && team_id.trim() !== '' && isDate(date)
-  return known ? ATTENDANCE : ''
+  return known ? { team: team_id, date: String(date) } : undefined
 }
+
+/** Where a tapped reminder of an earlier version leads; empty for every other notification. */
+export const reminderTarget = (notification: unknown): string =>
+  readReminder(notification) ? ATTENDANCE : ''
 
 /** Follows tapped reminders for a teacher. False where the app shows no notifications. */
 export function followReminders(env: Pick<Env, 'app' | 'local' | 'page'>): boolean {
-  const plugin = env.app()?.plugins['LocalNotifications'] as NotificationPlugin | undefined
-  if (!plugin?.addListener) return false
-  const listening = plugin.addListener('localNotificationActionPerformed', ({ notification }) => {
+  return onNotification(env, (notification) => {
     const target = isRestricted(env) ? '' : reminderTarget(notification)
     if (target) env.page.open(target)
   })
+}
+
+/** On the team page itself, a tapped reminder opens its team and day. */
+export function followRemindersToTeam(env: Pick<Env, 'app' | 'page'>): void {
+  onNotification(env, (notification) => {
+    const { team, date } = readReminder(notification) ?? {}
+    if (team) env.page.open(`team.html?team=${encodeURIComponent(team)}&date=${date}`, 'replace')
+  })
+}
+
+function onNotification(env: Pick<Env, 'app'>, tapped: (notification: unknown) => void): boolean {
+  const plugin = env.app()?.plugins['LocalNotifications'] as NotificationPlugin | undefined
+  if (!plugin?.addListener) return false
+  const listening = plugin.addListener('localNotificationActionPerformed', ({ notification }) =>
+    tapped(notification),
+  )
   listening.catch(() => undefined)
   return true
 }

@@ -14,6 +14,8 @@ import { type StopwatchMountOptions, type StopwatchView, viewOf } from './view.t
 export interface MountedStopwatch {
   /** Draws the stopwatch into the element, or into the first that the selector finds, and serves that page. */
   mount(target: Element | string, options?: StopwatchMountOptions): void
+  /** Takes it out of that element, with its floating button. A timing runs on. */
+  unmount(element: Element): void
   readonly host: Element | undefined
   readonly options: StopwatchMountOptions
   /** What the panel would show at this moment. */
@@ -222,6 +224,13 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
       error = ''
       stopwatch.serve(given)
       draw()
+    },
+    unmount(element) {
+      if (host !== element) return
+      stopPainting()
+      render(null, element)
+      host = undefined
+      deps.whileRunning(false)
     },
     get host() {
       return host

@@ -71,6 +71,9 @@ export const PE_SW = publish('PE_SW', {
   bar: () => statusBar(stopwatch.running()),
 })
 
+/** For a view that closes while its page stays. */
+export const unmountStopwatch = panel.unmount
+
 const changes = signal(0)
 stopwatch.onChange(() => changes.value++)
 

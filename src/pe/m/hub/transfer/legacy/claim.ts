@@ -5,7 +5,7 @@ import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { fnv1a } from '../../link/connection-state.ts'
 import type { MHub } from '../../mhub-api.ts'
-import type { LockGuard } from '../../outbox/queue-locks.ts'
+import type { LockGuard } from '../../outbox/storage/queue-locks.ts'
 import { places } from './copies.ts'
 import { findOriginals, type Original } from './originals.ts'
 

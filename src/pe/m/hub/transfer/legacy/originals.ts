@@ -1,7 +1,7 @@
 import type { KeyStore } from '../../../../../kit/env/env.ts'
 import { LOCAL_ROSTER_KEY } from '../../config/local-roster.ts'
 import type { LegacyPreview } from '../../mhub-api.ts'
-import { ITEM_PREFIX } from '../../outbox/outbox-store.ts'
+import { ITEM_PREFIX } from '../../outbox/storage/outbox-store.ts'
 import type { LocalRosterEntry } from '../../records.ts'
 import { fieldsOf } from '../plain-fields.ts'
 import { isSoundRoster, repeatsStudent } from './roster.ts'

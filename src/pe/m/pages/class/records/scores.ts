@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { ITEM_PREFIX } from '../../../hub/outbox/outbox-store.ts'
+import { ITEM_PREFIX } from '../../../hub/outbox/storage/outbox-store.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { createReceiptChecks, type ReceiptChecks } from '../../../recording/receipt-checks.ts'
 import { isWaiting } from '../../../recording/receipts.ts'

@@ -3,6 +3,7 @@ import { scoreProject } from '../../../../entrance/scoring/project-score.ts'
 import { isTimed, longRunProject } from '../../../../entrance/scoring/raw-result.ts'
 import type { EntranceProject, EntranceStandard } from '../../../../entrance/standard.ts'
 import { durationSeconds } from '../../../score-entry/input/text.ts'
+import { isLowScore } from '../../../score-page/heat/roster.ts'
 import { smartSeconds } from './results.ts'
 
 /** How the page reads the typed text; empty when it cannot. */
@@ -38,7 +39,7 @@ export function lapScore(
   const score = scoreProject(project, seconds)
   if (score === null) return undefined
   const about = project.estimated ? '约' : ''
-  if (project.max_score > 0) return { text: `${about}${score}分`, low: score < project.max_score * 0.6 }
+  if (project.max_score > 0) return { text: `${about}${score}分`, low: isLowScore(score, project.max_score) }
   return { text: score < 0 ? `${about}扣${-score}分` : `${about}不扣分`, low: score < 0 }
 }
 

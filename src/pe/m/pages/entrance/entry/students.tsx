@@ -1,46 +1,27 @@
 import '../../../../../kit/ui/student.css'
 import '../../../score-entry/controls/entry-controls.css'
-import { useEffect, useState } from 'preact/hooks'
+import { useState } from 'preact/hooks'
 import { textOf } from '../../../../../kit/plain-data.ts'
 import { Avatar } from '../../../../../kit/ui/avatar.tsx'
 import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
 import { PE_ENTRY_PICKER, type StudentSort } from '../../../score-entry/controls/entry-picker.ts'
+import { SortSelect, usePinyinFor } from '../../../score-entry/controls/student-order.tsx'
 import { PE_PINYIN } from '../../../score-entry/pinyin/pinyin.ts'
 import type { EntranceSession } from '../session.ts'
 import type { Pupil } from '../work/pupils.ts'
 
-const SORTS: Readonly<Record<StudentSort, string>> = { number: '按学号', name: '按姓名', initial: '按首字母' }
-
 /** The class, to pick from. It scrolls by itself, so that the records below stay within reach. */
 export function Students({ session: { exam, entry, standing } }: { session: EntranceSession }) {
   const [query, setQuery] = useState('')
-  const [, setReady] = useState(PE_PINYIN.isReady())
-  useEffect(() => {
-    // Without the table, names and numbers still find everybody.
-    PE_PINYIN.load().then(
-      () => setReady(true),
-      () => undefined,
-    )
-  }, [])
+  usePinyinFor(query, entry.sort.value)
+  const onSort = (sort: StudentSort) => {
+    entry.sort.value = sort
+  }
   const found = candidates(exam.pupils.all, query.trim(), entry.sort.value)
   return (
     <>
       <div class="se-find">
-        <select
-          class="m-input"
-          id="student-sort"
-          aria-label="学生排序"
-          value={entry.sort.value}
-          onChange={(event) => {
-            entry.sort.value = event.currentTarget.value as StudentSort
-          }}
-        >
-          {Object.entries(SORTS).map(([sort, label]) => (
-            <option key={sort} value={sort}>
-              {label}
-            </option>
-          ))}
-        </select>
+        <SortSelect id="student-sort" sort={entry.sort.value} onSort={onSort} />
         <SearchBox id="q" label="搜索学生姓名或学号" hint="姓名或学号" value={query} onSearch={setQuery} />
       </div>
       <div class="m-stus" id="cands">

@@ -132,6 +132,7 @@ export function ComputerPanel({ session, hub }: Props) {
     <ComputerScores
       hub={hub}
       computer={computer}
+      booked={standing.booked.value}
       records={records}
       eligible={({ student_uid }) => isExpected(exam.pupils.byKey(student_uid), book.project.peek())}
       summary={(listed) => summaryOf(listed, expectedOf(session))}

@@ -21,6 +21,8 @@ export interface Standing {
   readonly byPupil: ReadonlySignal<ReadonlyMap<string, readonly Attempt[]>>
   /** How many of all projects the computer has refused. */
   readonly refused: ReadonlySignal<number>
+  /** Changes whenever the computer has booked a record or a withdrawal; empty until it has. */
+  readonly booked: ReadonlySignal<string>
   /** Whoever computes from these two follows the computer's answers. */
   verdict(attempt: Attempt): Verdict
   /** Why the computer refused the record, or its withdrawal; else empty. */
@@ -86,6 +88,7 @@ export function followRecords({ env, hub, life, handOver, exam, book, shelf }: D
     const projectId = book.project.value?.project_id
     return attempts.value.filter(({ record }) => record.project_id === projectId)
   })
+  const bookedAtFirst = shelf.attempts.peek()
 
   return {
     checks,
@@ -97,6 +100,10 @@ export function followRecords({ env, hub, life, handOver, exam, book, shelf }: D
         rows.value.filter((row) => verdict(row) === 'failed' && !withdrawn.value.has(row.record.record_id))
           .length,
     ),
+    booked: computed(() => {
+      const shelved = shelf.attempts.value
+      return shelved === bookedAtFirst ? '' : `${shelved.length}:${shelved.at(-1)?.qid}`
+    }),
     verdict,
     judge,
     reasonOf,

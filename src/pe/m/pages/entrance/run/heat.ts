@@ -2,8 +2,9 @@ import { computed, type ReadonlySignal } from '@preact/signals'
 import { isTimed, validRaw } from '../../../../entrance/scoring/raw-result.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { Say } from '../../../recording/messages.ts'
-import { type RoundRoster, roundRoster } from '../../../score-page/run/round-roster.ts'
-import type { RunRosterAdapter } from '../../../timing/run-roster/adapter.ts'
+import type { TimedHeat } from '../../../score-page/heat/card.tsx'
+import { type HeatRoster, heatRoster, lapsLeftText } from '../../../score-page/heat/roster.ts'
+import type { Timed } from '../../../score-page/heat/timing-key.ts'
 import { boundLaps, lapSeconds, type Round, withLap } from '../../../timing/run-roster/round.ts'
 import { runText, smartSeconds } from '../entry/results.ts'
 import type { Exam } from '../opening/exam.ts'
@@ -12,17 +13,14 @@ import { NOT_KEPT, type WorkBook } from '../work/book.ts'
 import type { Result } from '../work/record.ts'
 import { withLaps } from '../work/state.ts'
 
-/** Times on their way from the stopwatch to the runners. One timing is one round. */
-export interface Heat {
+/** Times on their way from the stopwatch to the runners. */
+export interface Heat extends TimedHeat {
   /** Of the project on the screen. */
   readonly laps: ReadonlySignal<Round>
   /** How many of them have their student. */
   readonly bound: ReadonlySignal<number>
   /** What the run roster does to the laps. */
-  roster(project: EntranceProject): RoundRoster & Pick<RunRosterAdapter, 'localGroup'>
-  /** Why no new timing may start; empty when it may. */
-  refusesStart(): string
-  lap(ms: number): void
+  roster(project: EntranceProject): HeatRoster
   /** Makes records of the laps that have their student, all or none. True when it did. */
   submit(): boolean
 }
@@ -37,10 +35,16 @@ interface Deps {
 }
 
 const NO_LAPS: Round = []
-const WHOLE_CLASS = { mode: 'all', size: 6, index: 0 } as const
 const PENDING_ELSEWHERE = '另一个项目还有未处理计次，请返回原项目提交或清除本轮计时'
 
 export const isRun = (project: EntranceProject): boolean => isTimed(project) && !project.manual_only
+
+export const timedOf = ({ roster, task }: Exam, { project_id: pid }: EntranceProject): Timed => ({
+  domain: 'entrance',
+  roster,
+  task,
+  pid,
+})
 
 export function createHeat({ exam, book, recorder, mayRecord, stopwatchOpen, say }: Deps): Heat {
   const laps = computed(() => {
@@ -61,26 +65,22 @@ export function createHeat({ exam, book, recorder, mayRecord, stopwatchOpen, say
   return {
     laps,
     bound: computed(() => boundLaps(laps.value).length),
-    roster: (project) => ({
-      ...roundRoster({
+    roster: (project) =>
+      heatRoster({
         round: () => laps.value,
         keep,
         text: (seconds) => runText(seconds, project),
         read: (typed) => smartSeconds(typed, project),
         mayClear: () => !stopwatchOpen() && !book.blocked,
+        group: () => group.value,
+        keepGroup: (choice, notKept) =>
+          mayRecord() && (book.change({ ...book.now.peek(), group: choice }) || refuse(notKept)),
       }),
-      localGroup: {
-        get: () => group.value ?? WHOLE_CLASS,
-        save: (choice) =>
-          mayRecord() &&
-          (book.change({ ...book.now.peek(), group: choice }) || refuse('分组没存到手机，请重试')),
-      },
-    }),
 
     refusesStart() {
       if (isPendingElsewhere()) return PENDING_ELSEWHERE
       const left = laps.peek().length
-      if (left > 0) return `上一轮还有 ${left} 条成绩没提交，请先提交或清除本轮计时`
+      if (left > 0) return lapsLeftText(left)
       return mayRecord() && book.keep() ? '' : NOT_KEPT
     },
     lap(ms) {

@@ -1,21 +1,17 @@
 import { useEffect, useRef } from 'preact/hooks'
 import { longRunProject } from '../../../../entrance/scoring/raw-result.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
-import { RunCard } from '../../../score-page/run/card.tsx'
+import { HeatCard } from '../../../score-page/heat/card.tsx'
 import { RunRoster } from '../../../score-page/run/roster.tsx'
-import { RUN_HINTS } from '../../../timing/device/volume-keys.ts'
 import type { RunRosterAdapter, RunRosterStudent } from '../../../timing/run-roster/adapter.ts'
 import type { RunRosterHandle } from '../../../timing/run-roster/panel.tsx'
-import { ownTiming } from '../../../timing/stopwatch/record.ts'
-import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import { EstimatedNote } from '../entry/estimated.tsx'
 import { lapScore } from '../entry/preview.ts'
 import { runText } from '../entry/results.ts'
 import type { EntranceSession } from '../session.ts'
 import { mayTake, type Pupil } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
-import { isRun } from './heat.ts'
-import { timingKey, timingSource } from './stopwatch-key.ts'
+import { isRun, timedOf } from './heat.ts'
 
 interface Props {
   session: EntranceSession
@@ -23,43 +19,28 @@ interface Props {
 }
 
 /** The stopwatch, and under it the class to tap in finish order. */
-export function RunPanel({ session, project, address }: Props & { address: URL }) {
+export function RunPanel({ session, project }: Props) {
   const { exam, heat } = session
   return (
     <div class="m-block" id="run-card">
       <EstimatedNote project={project} />
-      <RunCard
-        stopwatch={{
-          key: timingKey(exam, project, ownTiming(PE_SW.running()), address),
-          label: project.name,
-          displayLabel: project.name,
-          businessContext: timingSource(exam, project),
-          context: '全班',
-          motion: true,
-          simpleRing: true,
-          beforeStart() {
-            const reason = heat.refusesStart()
-            if (reason) throw new Error(reason)
-            return undefined
-          },
-          onLap: heat.lap,
-          onStop(ms, _, { laps }) {
-            if (!laps?.length) heat.lap(ms)
-          },
-        }}
-        keys={{ hints: RUN_HINTS, ready: () => isRun(project) && !session.stopped.peek() }}
+      <HeatCard
+        timed={timedOf(exam, project)}
+        label={project.name}
+        heat={heat}
+        ready={() => isRun(project) && !session.stopped.peek()}
       >
-        {isRun(project) && <Runners key={project.project_id} session={session} project={project} />}
-      </RunCard>
+        {isRun(project) && <Runners session={session} project={project} />}
+      </HeatCard>
     </div>
   )
 }
 
 function Runners({ session: { exam, heat, standing }, project }: Props) {
   const handle = useRef<RunRosterHandle | undefined>(undefined)
-  // A submitted round has left the list: its taps can no longer be taken back.
+  // The taps of a submitted round, or of another project's, can no longer be taken back.
   const recorded = standing.listed.value.length
-  useEffect(() => handle.current?.clearHistory(), [recorded])
+  useEffect(() => handle.current?.clearHistory(), [recorded, project])
   const adapter: RunRosterAdapter = {
     ...heat.roster(project),
     students: () =>
@@ -69,7 +50,6 @@ function Runners({ session: { exam, heat, standing }, project }: Props) {
       return lap && lapScore(lap.seconds, project)
     },
     unit: longRunProject(project) ? '分.秒' : '秒',
-    doneHint: '点「提交本轮」发到电脑',
   }
   return <RunRoster adapter={adapter} handle={handle} />
 }

@@ -1,4 +1,5 @@
 import { entryOf, type Fields, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { readStoredRound, storedRound } from '../../../score-page/heat/stored-round.ts'
 import type { Exam } from '../opening/exam.ts'
 import { sexOf } from './pupils.ts'
 import type { PhoneRecord } from './record.ts'
@@ -40,13 +41,7 @@ export function draftOf(head: ReturnType<typeof draftHead>, work: Work): object 
     gender: work.sex,
     projectId: work.projectId,
     raw: typedText(work),
-    run: round
-      ? {
-          pid: round.projectId,
-          laps: round.laps.map(({ seconds }) => seconds),
-          keys: round.laps.map(({ key }) => key),
-        }
-      : null,
+    run: round ? storedRound(round.projectId, round.laps) : null,
     runGroup: work.group ?? null,
     unsent: work.unsent,
     withdrawals: work.withdrawals,
@@ -65,7 +60,7 @@ export function workOf(draft: Fields): Work {
     selected: textOf(currentRef),
     sex: sexOf(gender) ?? '男',
     projectId: textOf(projectId),
-    round: roundOf(fieldsOf(run)),
+    round: roundOf(run),
     group: isMap(runGroup) ? runGroup : undefined,
   }
 }
@@ -84,14 +79,9 @@ function attemptOf(record: PhoneRecord, references: unknown, at: number): Attemp
   }
 }
 
-/** Earlier versions kept the laps that they had sent, and marked them. */
-function roundOf({ pid, laps, keys, __sent: sent }: Fields): Work['round'] {
-  if (!Array.isArray(laps) || !Array.isArray(keys) || laps.length !== keys.length) return undefined
-  const isSent = (at: number) => Boolean(Object(sent)[at])
-  const left = laps
-    .map((seconds, at) => ({ seconds: Number(seconds), key: textOf(keys[at]) }))
-    .filter((_, at) => !isSent(at))
-  return left.length > 0 ? { projectId: textOf(pid), laps: left } : undefined
+function roundOf(stored: unknown): Work['round'] {
+  const { pid, laps } = readStoredRound(stored)
+  return laps.length > 0 ? { projectId: pid, laps } : undefined
 }
 
 /** The entries of a stored list that have their name. */

@@ -2,7 +2,7 @@ import '../../../../../kit/ui/field.css'
 import { useComputed } from '@preact/signals'
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
 import { browserEnv } from '../../../../../kit/env/browser-env.ts'
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/button.tsx'
 import { Dialog } from '../../../../../kit/ui/dialog.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import type { ProjectChip } from '../../../score-entry/selection/bar.tsx'
@@ -80,6 +80,11 @@ function ExamSettings({ session, onChosen }: SessionProps & { onChosen(): void }
   return (
     <div class="m-card final-form">
       <b id="final-batch-full">当前考试：{nameOf(exam)}</b>
+      <div id="final-void-entry">
+        <button type="button" id="final-void-open" class="m-link" onClick={() => setAsking(true)}>
+          删除某位学生的已提交成绩
+        </button>
+      </div>
       <p id="final-scheme-hint" class="m-muted">
         {batchSchemeText(exam)}
       </p>
@@ -128,7 +133,6 @@ function ExamSettings({ session, onChosen }: SessionProps & { onChosen(): void }
       >
         查看分析（期末总分组成/计分口径/定位）
       </a>
-      <TextButton onPress={() => setAsking(true)}>删除某位学生的已提交成绩</TextButton>
       {asking && <NameQuestion onName={session.voidByName} onClose={() => setAsking(false)} />}
     </div>
   )

@@ -1,11 +1,13 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import { isTimeUnit } from '../../../../final/scoring/units.ts'
 import type { Say } from '../../../recording/messages.ts'
-import { roundRoster } from '../../../score-page/run/round-roster.ts'
+import type { TimedHeat } from '../../../score-page/heat/card.tsx'
+import { heatRoster, isLowScore, lapsLeftText } from '../../../score-page/heat/roster.ts'
 import type { RunRosterAdapter, RunRosterStudent } from '../../../timing/run-roster/adapter.ts'
 import { lapSeconds, type Round, withLap } from '../../../timing/run-roster/round.ts'
 import type { Entry } from '../entry/entry.ts'
 import { previewScore, readResult } from '../entry/results.ts'
+import { NOT_KEPT } from '../words.ts'
 import type { Book } from '../work/book.ts'
 import { type ExamItem, isGraded } from '../work/exams.ts'
 import type { Pupil } from '../work/pupils.ts'
@@ -13,13 +15,10 @@ import { scoreRow, type TermEndScoreRow } from '../work/sheet.ts'
 import type { Standing } from '../work/standings.ts'
 
 /** Times on their way from the stopwatch to the runners. */
-export interface Heat {
+export interface Heat extends TimedHeat {
   readonly laps: ReadonlySignal<Round>
   /** How the sheet lends its round to the run roster. */
   roster(): RunRosterAdapter
-  /** False, or an error with the reason, when no new timing may start. */
-  beforeStart(): boolean
-  lap(ms: number): void
   /** Makes the laps that have their student into results; the others stay. True when some have gone. */
   submitRun(): boolean
 }
@@ -36,9 +35,6 @@ interface Deps {
   say: Say
 }
 
-/** Below this share of full marks a score is marked. */
-const ENOUGH = 0.6
-
 export const isTimed = (item: ExamItem): boolean => isTimeUnit(item.unit) && !isGraded(item)
 
 /** A lap as it is shown, and as the result that it becomes. */
@@ -51,12 +47,14 @@ export function runText(seconds: number, unit: string): string {
 export function createHeat({ book, pupils, standings, entry, mayRecord, isTiming, say }: Deps): Heat {
   const laps = computed(() => book.sheet.value.laps)
   const group = computed(() => book.sheet.value.runGroup)
-  const edits = roundRoster({
+  const edits = heatRoster({
     round: () => laps.value,
     keep: (next, notKept) => mayRecord() && book.change({ ...book.sheet.peek(), laps: next }, notKept),
     text: (seconds) => runText(seconds, book.item.value.unit),
     read: (typed) => readResult(book.item.peek(), typed),
     mayClear: () => !isTiming(),
+    group: () => group.value,
+    keepGroup: (runGroup, notKept) => mayRecord() && book.change({ ...book.sheet.peek(), runGroup }, notKept),
   })
 
   function runner({ key, number, name, certain }: Pupil): RunRosterStudent {
@@ -69,7 +67,7 @@ export function createHeat({ book, pupils, standings, entry, mayRecord, isTiming
     const [item, lap, pupil] = [book.item.value, laps.value[at], pupils.find((one) => one.key === key)]
     const points = lap && pupil && previewScore(item, pupil.sex, lap.seconds)
     if (points === undefined) return undefined
-    return { text: `${points}分`, low: points < (item.rules.maxScore ?? 0) * ENOUGH }
+    return { text: `${points}分`, low: isLowScore(points, item.rules.maxScore ?? 0) }
   }
 
   return {
@@ -79,17 +77,11 @@ export function createHeat({ book, pupils, standings, entry, mayRecord, isTiming
       students: () => pupils.map(runner),
       score,
       unit: book.item.value.unit === 'minsec' ? '分.秒' : '秒',
-      doneHint: '点「提交本轮」发到电脑',
-      localGroup: {
-        get: () => group.value,
-        save: (runGroup) =>
-          mayRecord() && book.change({ ...book.sheet.peek(), runGroup }, '分组没存到手机，请重试'),
-      },
     }),
-    beforeStart() {
+    refusesStart() {
       const left = laps.peek().length
-      if (left > 0) throw new Error(`上一轮还有 ${left} 条成绩没提交，请先提交或清除本轮计时`)
-      return mayRecord() && book.opened.peek().change(book.sheet.peek())
+      if (left > 0) return lapsLeftText(left)
+      return mayRecord() && book.opened.peek().change(book.sheet.peek()) ? '' : NOT_KEPT
     },
     lap(ms) {
       const next = { ...book.sheet.peek(), laps: withLap(laps.peek(), lapSeconds(ms)) }

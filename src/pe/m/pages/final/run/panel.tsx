@@ -1,39 +1,33 @@
 import { useComputed } from '@preact/signals'
-import { useRef } from 'preact/hooks'
-import { RunCard } from '../../../score-page/run/card.tsx'
+import { useRef, useState } from 'preact/hooks'
+import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { HeatCard } from '../../../score-page/heat/card.tsx'
+import { submitText } from '../../../score-page/heat/roster.ts'
+import { timingSource } from '../../../score-page/heat/timing-key.ts'
 import { RopeCue } from '../../../score-page/run/rope-cue.tsx'
 import { RunRoster } from '../../../score-page/run/roster.tsx'
-import { RUN_HINTS } from '../../../timing/device/volume-keys.ts'
 import type { RunRosterHandle } from '../../../timing/run-roster/panel.tsx'
 import { boundLaps } from '../../../timing/run-roster/round.ts'
 import type { SessionProps } from '../session.ts'
 import { isGraded } from '../work/exams.ts'
 
-/** The stopwatch, and under it the round that waits for its runners. */
+/** The stopwatch, and under it the class. Until a round or a group needs it, that leaves its room to the keys. */
 export function RunPanel({ session }: SessionProps) {
   const { heat, book } = session
   const label = book.item.value.name || '期末项目'
-  const key = useComputed(session.stopwatchKey).value
-  const hasLaps = useComputed(() => heat.laps.value.length > 0).value
+  const [isAskedFor, setAskedFor] = useState(false)
+  const isNeeded = useComputed(
+    () => heat.laps.value.length > 0 || book.sheet.value.runGroup?.mode === 'grp',
+  ).value
   return (
-    <RunCard
-      stopwatch={{
-        key,
-        label,
-        displayLabel: label,
-        context: '全班',
-        businessContext: session.stopwatchSource(),
-        simpleRing: true,
-        beforeStart: heat.beforeStart,
-        onLap: heat.lap,
-        onStop(ms, _, { laps }) {
-          if (!laps?.length) heat.lap(ms)
-        },
-      }}
-      keys={{ hints: RUN_HINTS, ready: () => !session.stopped.peek() }}
-    >
-      {hasLaps && <Runners session={session} />}
-    </RunCard>
+    <HeatCard timed={session.timed.value} label={label} heat={heat} ready={() => !session.stopped.peek()}>
+      {!isNeeded && (
+        <TextButton onPress={() => setAskedFor(!isAskedFor)}>
+          {isAskedFor ? '收起名单' : '分组跑或补录时间'}
+        </TextButton>
+      )}
+      {(isNeeded || isAskedFor) && <Runners session={session} />}
+    </HeatCard>
   )
 }
 
@@ -41,7 +35,7 @@ function Runners({ session: { heat } }: SessionProps) {
   const handle = useRef<RunRosterHandle>(undefined)
   const bound = boundLaps(heat.laps.value).length
   const submit = {
-    label: () => (bound > 0 ? `提交本轮 ${bound} 人到电脑` : ''),
+    label: () => (bound > 0 ? submitText(bound) : ''),
     run() {
       if (heat.submitRun()) handle.current?.clearHistory()
     },
@@ -55,7 +49,7 @@ export function StartCue({ session }: SessionProps) {
   const context = useComputed(() => {
     const item = book.item.value
     const applies = item.unit === 'count' && !isGraded(item) && !session.stopped.value
-    return applies ? JSON.stringify([session.stopwatchSource(), book.sheet.value.date]) : ''
+    return applies ? JSON.stringify([timingSource(session.timed.value), book.sheet.value.date]) : ''
   })
   return <RopeCue item={book.item.value.name} context={context.value} field="raw" />
 }

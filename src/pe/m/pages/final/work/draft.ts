@@ -1,6 +1,6 @@
 import { entryOf, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { readStoredRound, storedRound } from '../../../score-page/heat/stored-round.ts'
 import { readChoice } from '../../../timing/run-roster/groups.ts'
-import type { Round } from '../../../timing/run-roster/round.ts'
 import type { Sheet, Submission, TermEndScoreRow } from './sheet.ts'
 
 export const EMPTY_SHEET: Sheet = {
@@ -44,10 +44,7 @@ export function draftOf(sheet: Sheet, { pid, current }: DraftPlace): object {
     currentRef: sheet.currentRef || undefined,
     rawValue: sheet.rawValue,
     input: sheet.input,
-    run:
-      laps.length > 0
-        ? { pid, laps: laps.map((lap) => lap.seconds), keys: laps.map((lap) => lap.key) }
-        : null,
+    run: storedRound(pid, laps),
     runGroup: sheet.runGroup,
     receipts: byStudent('qid'),
     sids: byStudent('sid'),
@@ -57,7 +54,7 @@ export function draftOf(sheet: Sheet, { pid, current }: DraftPlace): object {
 
 export function placeOf(draft: unknown): DraftPlace {
   const { run, current } = fieldsOf(draft)
-  return { pid: textOf(fieldsOf(run)['pid']), current: Number(current) || 0 }
+  return { pid: readStoredRound(run).pid, current: Number(current) || 0 }
 }
 
 /** The sheet that a draft holds; nothing for what is no draft of this page. */
@@ -82,7 +79,7 @@ export function sheetOf(stored: unknown): Sheet | undefined {
     currentRef: textOf(stored['currentRef']),
     rawValue: textOf(input ?? rawValue) === textOf(rawValue) ? textOf(rawValue) || null : null,
     input: textOf(input ?? rawValue),
-    laps: roundOf(stored['run']),
+    laps: readStoredRound(stored['run']).laps,
     runGroup: isMap(runGroup) ? readChoice(runGroup) : null,
   }
 }
@@ -104,10 +101,4 @@ function isSubmission(value: unknown): value is Submission {
   const { qid, payload } = fieldsOf(value)
   const { rows } = fieldsOf(payload)
   return typeof qid === 'string' && Array.isArray(rows) && rows.every(isMap)
-}
-
-function roundOf(run: unknown): Round {
-  const [laps, keys] = [listOf(fieldsOf(run)['laps']), listOf(fieldsOf(run)['keys'])]
-  if (laps.length !== keys.length) return []
-  return laps.map((seconds, at) => ({ seconds: Number(seconds), key: textOf(keys[at]) }))
 }

@@ -35,15 +35,17 @@ export function AssignBox({ item, box, error }: Props) {
   const place = sheet.rows.value.indexOf(row) + 1
   const oneTap = skipped !== undefined || !sheet.project.timing
   const what = row.assigned ? '更正学生' : skipped ? '按名次归属' : '选择学生保存'
-  const title = oneTap
-    ? `${what} · 第 ${place} 条（${row.text}，${row.assigned ? '点学生只替换本条' : '点学生即保存'}）`
-    : `归属第 ${place} 条（${row.text}，点选学生后确认）`
+  const title = oneTap ? `${what} · 第 ${place} 条` : `归属第 ${place} 条`
+  const tapDoes = row.assigned ? '点学生只替换本条' : '点学生即保存'
   const close = () => {
     desk.dialog.value = undefined
   }
   return (
     <Sheet title={title} cancel={skipped ? '结束归属' : '稍后再选'} onClose={close}>
       <div class="m-block fitness-assign" id="assignbox">
+        <p class="m-muted fitness-assigned">
+          （<b>{row.text}</b>，{oneTap ? tapDoes : '点选学生后确认'}）
+        </p>
         {oneTap ? (
           <OneTap item={item} box={box} error={error} />
         ) : (

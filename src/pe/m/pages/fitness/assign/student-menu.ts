@@ -1,16 +1,16 @@
-import { fitnessVoid } from '../../../hub/outbox/score-voids.ts'
+import { fitnessVoid } from '../../../hub/outbox/scores/voids.ts'
 import { studentUid } from '../../../recording/class-roster.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import type { Entry } from '../single/entry.ts'
 import type { ItemWork } from '../work/item.ts'
+import { NOT_KEPT } from '../work/sheet.ts'
 import type { Outgoing } from '../work/work.ts'
 
 /** Asks what else is to be done for a student: look at the records, test again, or delete the result. */
 export type StudentMenu = (pupil: Pupil) => Promise<void>
 
-const NOT_KEPT = '体测草稿保存失败，请勿关闭页面'
 const RETEST_SAID_MS = 4000
 
 export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, entry: Entry): StudentMenu {

@@ -1,3 +1,4 @@
+import { untracked } from '@preact/signals'
 import { useMemo, useRef } from 'preact/hooks'
 import { ScoreRow, type ScoreRowProps } from '../../../../../kit/ui/score-row.tsx'
 import { statusLabels } from '../../../score-entry/list/status.ts'
@@ -8,11 +9,13 @@ import type { ItemProps } from '../item-test.ts'
 import { isOneMinuteRope } from '../opening/projects.ts'
 import { liveGradeUnit, newestGrade, pupilGrades } from './grades.ts'
 import { linesSummary, phoneRecords } from './student-rows.ts'
+import { useRedrawAfter } from './use-redraw-after.ts'
 
 /** What the latest result is worth, and how the class stands. */
 export function ClassGrades({ item }: ItemProps) {
   const { project } = item.sheet
-  const grades = pupilGrades(item.desk, item)
+  useRedrawAfter(item)
+  const grades = untracked(() => pupilGrades(item.desk, item))
   const seen = useRef<{ grades: typeof grades; latest?: string | undefined }>({ grades })
   seen.current = { grades, latest: newestGrade(seen.current.grades, grades) ?? seen.current.latest }
   return (
@@ -27,13 +30,19 @@ export function ClassGrades({ item }: ItemProps) {
   )
 }
 
-export function ComputerPanel({ item: { desk, sheet, lines } }: ItemProps) {
+export function ComputerPanel({ item }: ItemProps) {
+  const { desk, sheet, standing, lines } = item
   const { clock, unit } = sheet.project
+  useRedrawAfter(item)
+  const booked = [...standing.sent.peek().values()].filter(
+    ({ recent, verdict }) => recent && verdict === 'committed',
+  )
   return (
     <ComputerScores
       hub={desk.hub}
       computer={desk.computer}
-      records={() => phoneRecords(lines.value, clock ? '' : unit)}
+      booked={booked.map(({ qid }) => qid).join()}
+      records={() => phoneRecords(lines.peek(), clock ? '' : unit)}
       eligible={({ student_uid }) =>
         sheet.eligible.some((pupil) => pupil.student_uid === student_uid && !pupil.issue)
       }
@@ -43,10 +52,12 @@ export function ComputerPanel({ item: { desk, sheet, lines } }: ItemProps) {
 }
 
 /** Who has skipped how often. */
-export function RopeRecords({ item: { desk, sheet, standing, lines } }: ItemProps) {
+export function RopeRecords({ item }: ItemProps) {
+  const { desk, sheet, standing, lines } = item
+  useRedrawAfter(item)
   if (!isOneMinuteRope(sheet.project) || desk.life.ended.value) return null
-  const records = lines.value.flatMap(({ pupil, computerValue, state: sentState }) => {
-    const sent = standing.sent.value.get(pupil.key)
+  const records = lines.peek().flatMap(({ pupil, computerValue, state: sentState }) => {
+    const sent = standing.sent.peek().get(pupil.key)
     if (pupil.issue || (!sent && !computerValue)) return []
     const count = sent?.raw === undefined ? '次数请查看原记录' : `${sent.raw} 次`
     return [{ pupil, value: sent ? count : computerValue, state: sent ? sentState : 'committed' } as const]

@@ -1,5 +1,5 @@
 import './review.css'
-import { useEffect, useState } from 'preact/hooks'
+import { useEffect, useRef, useState } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Keypad } from '../../../../../kit/ui/keypad.tsx'
 import { Notice } from '../../../../../kit/ui/notice.tsx'
@@ -27,6 +27,16 @@ export function ReviewDialog({ item, error }: ItemProps & { error: string | unde
     desk.dialog.value = undefined
   }
   useEffect(() => (rows.length === 0 ? close() : undefined))
+  const refusal = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (error) refusal.current?.scrollIntoView({ block: 'nearest' })
+  }, [error])
+  /** What is sent must be what the fields show. */
+  const submit = () => {
+    const changed = rows.findIndex((row) => textOf(row) !== valueText(row, project))
+    if (changed < 0) void commits.submit(true)
+    else desk.refuse(`第 ${changed + 1} 条改过的成绩还没保存，请先点「更正成绩」`)
+  }
 
   return (
     <Sheet title="查看本项目成绩" cancel="返回修改" onClose={close}>
@@ -57,12 +67,12 @@ export function ReviewDialog({ item, error }: ItemProps & { error: string | unde
             />
           </div>
         )}
-        {error && <Notice tone="bad">{error}</Notice>}
-        <Button
-          id="review-submit"
-          disabled={rows.some(({ assigned }) => !assigned)}
-          onPress={() => void commits.submit(true)}
-        >
+        {error && (
+          <div ref={refusal}>
+            <Notice tone="bad">{error}</Notice>
+          </div>
+        )}
+        <Button id="review-submit" disabled={rows.some(({ assigned }) => !assigned)} onPress={submit}>
           {batch.isNew ? '确认提交' : '确认提交到既有考试'}
         </Button>
       </div>

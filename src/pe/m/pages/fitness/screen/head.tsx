@@ -23,6 +23,9 @@ export function Head({ session, item, place }: Props & { place: ScorePlace }) {
     attrs: { 'data-k': one.k },
     onPress: () => session.switchProject(one),
   }))
+  const batchName = task
+    ? `${batch.isNew ? '手机新建：' : '考试：'}${batch.round}`
+    : (session.offers.find(({ id }) => id === batch.id)?.label ?? '选择测试')
   const offers = (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and widths of its own
     <div class="fitness-batches" role="group" aria-label="当前测试，点此切换">
@@ -50,13 +53,13 @@ export function Head({ session, item, place }: Props & { place: ScorePlace }) {
           type="button"
           id="batch"
           class={batch.unavailable ? 'fitness-batch warn' : 'fitness-batch'}
+          title={batchName}
           disabled={task !== undefined}
           aria-expanded={choosing}
           onClick={() => setChoosing(!choosing)}
         >
-          {task
-            ? `${batch.isNew ? '手机新建：' : '考试：'}${batch.round}`
-            : `${session.offers.find(({ id }) => id === batch.id)?.label ?? '选择测试'} ▾`}
+          <span>{batchName}</span>
+          {!task && '▾'}
         </button>
       }
       extra={choosing && offers}

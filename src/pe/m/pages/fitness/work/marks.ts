@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
-import { ITEM_PREFIX } from '../../../hub/outbox/outbox-store.ts'
+import { ITEM_PREFIX } from '../../../hub/outbox/storage/outbox-store.ts'
 import { isMembers, type Payload } from '../../../hub/records.ts'
 import type { FitnessSubmission } from './message.ts'
 import type { Outgoing } from './work.ts'

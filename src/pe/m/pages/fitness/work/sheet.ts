@@ -35,6 +35,9 @@ export interface Sheet extends FoundDraft {
   setAside(): boolean
 }
 
+/** For a change that has no words of its own. */
+export const NOT_KEPT = '体测草稿保存失败，请勿关闭页面'
+
 const CHANGED_IN_ANOTHER_TAB = '手机草稿已在另一页面更新，请刷新核对'
 const DOUBTFUL = '旧草稿来源待核对，已保留，不能混入新成绩'
 

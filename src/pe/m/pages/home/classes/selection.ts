@@ -1,11 +1,9 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { HubConfig } from '../../../hub/records.ts'
+import { keepSelectedClass, selectedClass } from '../../../shell/selected-class.ts'
 import type { HomeClassEntry, HomeContext } from '../context.ts'
 import { findHomeClass, homeClasses, initialClass, namesClass } from './classes.ts'
-
-const NAME_KEY = 'pe-m-selected-class'
-const ID_KEY = 'pe-m-selected-class-id'
 
 export type ClassSelection = Pick<
   HomeContext,
@@ -19,20 +17,11 @@ export function createClassSelection(
 ): ClassSelection {
   const classes = homeClasses(config)
   const { searchParams: query } = page.address()
-  const { entry, unresolved } = initialClass(config, classes, query, {
-    name: session.get(NAME_KEY) ?? '',
-    id: session.get(ID_KEY) ?? '',
-  })
+  const { entry, unresolved } = initialClass(config, classes, query, selectedClass({ session }))
   const selected = signal<HomeClassEntry | undefined>(entry)
 
-  function remember({ name, id }: HomeClassEntry): void {
-    try {
-      session.set(NAME_KEY, name)
-      session.set(ID_KEY, id)
-      forgetLink()
-    } catch {
-      // The next page then begins with another class, and shows which.
-    }
+  function remember(chosen: HomeClassEntry): void {
+    if (keepSelectedClass({ session }, chosen)) forgetLink()
   }
 
   /** Whoever comes back here wants the class that was chosen last, and not the one that a link once named. */

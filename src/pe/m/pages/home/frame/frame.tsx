@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { type Tab, TabBar } from '../../../../../kit/ui/tab-bar.tsx'
+import { TabBar } from '../../../../../kit/ui/tab-bar.tsx'
+import { HOME_TABS } from '../../../shell/home-tabs.ts'
 import { PE_M_NAV } from '../../../shell/navigation/navigation.ts'
 import { ClassPanel } from '../classes/panel.tsx'
 import type { HomeContext, HomePanel, HomePiece } from '../context.ts'
@@ -12,14 +13,6 @@ import { ToolsPanel } from '../scenes/tools-panel.tsx'
 import { TrainingPanel } from '../scenes/training-panel.tsx'
 import { Workbench } from '../workbench/workbench.tsx'
 import '../home.css'
-
-const tabs: readonly (Tab & { panel: HomePanel })[] = [
-  { id: 'workbench', panel: 'home', label: '工作台', icon: 'home' },
-  { id: 'class', panel: 'register', label: '课堂', icon: 'event' },
-  { id: 'training', panel: 'training', label: '训练', icon: 'fitness_center' },
-  { id: 'records', panel: 'records', label: '记录', icon: 'bar_chart' },
-  { id: 'me', panel: 'me', label: '我的', icon: 'person' },
-]
 
 const panels: Readonly<Record<HomePanel, HomePiece>> = {
   home: Workbench,
@@ -36,8 +29,8 @@ const panelNames = Object.keys(panels) as HomePanel[]
 export const HomeTabBar = ({ shown, onSelect }: { shown: HomePanel; onSelect?: (tab: string) => void }) => (
   <TabBar
     label="手机登记主导航"
-    tabs={tabs}
-    current={tabs.find(({ panel }) => panel === shown)?.id ?? ''}
+    tabs={HOME_TABS}
+    current={HOME_TABS.find(({ panel }) => panel === shown)?.id ?? ''}
     onSelect={onSelect}
   />
 )

@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env, Stop } from '../../../../../kit/env/env.ts'
+import { TAB_KEY } from '../../../shell/home-tabs.ts'
 import type { Navigation } from '../../../shell/navigation/navigation.ts'
 import type { HomeContext, HomePanel } from '../context.ts'
 import type { TabScroll } from './tab-scroll.ts'
 
-const TAB_KEY = 'pe-m-tab'
 const TRAINING_RETURN_KEY = 'pe-m-training-return-tab'
 const TRAINING_APP = '/training/index.html#/pages/training/index'
 

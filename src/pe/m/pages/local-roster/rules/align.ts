@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../../kit/group-by.ts'
 import { normClass } from '../../../../class-key.ts'
 import type { LocalRosterEntry } from '../../../hub/records.ts'
 import { MOST_IN_CLASS, type RosterImportRow } from './rows.ts'
@@ -37,10 +38,5 @@ export function alignClasses(
 
 /** The different names of each class key, in stored order. */
 export function spellingsOf(roster: readonly LocalRosterEntry[]): Map<string, string[]> {
-  const spellings = new Map<string, string[]>()
-  for (const name of new Set(roster.flatMap(({ className }) => className || []))) {
-    const key = normClass(name)
-    spellings.set(key, [...(spellings.get(key) ?? []), name])
-  }
-  return spellings
+  return groupBy(new Set(roster.flatMap(({ className }) => className || [])), (name) => normClass(name))
 }

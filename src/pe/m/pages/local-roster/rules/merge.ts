@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../../kit/group-by.ts'
 import { normClass } from '../../../../class-key.ts'
 import type { LocalRosterEntry } from '../../../hub/records.ts'
 import { spellingsOf } from './align.ts'
@@ -15,10 +16,7 @@ export function merge(
   const classes = new Set(imported.map(({ className }) => className))
   requireSameSpelling(existing, classes)
   const isReplaced = ({ className = '' }: LocalRosterEntry) => classes.has(className)
-  const earlier = new Map<string, LocalRosterEntry[]>()
-  for (const row of existing.filter(isReplaced)) {
-    earlier.set(identityOf(row), [...(earlier.get(identityOf(row)) ?? []), row])
-  }
+  const earlier = groupBy(existing.filter(isReplaced), identityOf)
 
   const lent = new Set<string>()
   const rows = imported.map((row) => {

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../../kit/group-by.ts'
 import { setEntry } from '../../../../../kit/plain-data.ts'
 
 /** A student as a list or a file gives one, before there is a `uid`. Trimmed; empty where nothing is given. */
@@ -30,9 +31,7 @@ export function reviewOf(rows: RosterImportRow[], issues: string[]): RosterRevie
 
 /** How often each name occurs. Names that are whole numbers come first, rising; the others as they appear. */
 export function countClasses(names: readonly string[]): Record<string, number> {
-  const counts = new Map<string, number>()
-  for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1)
   const classes: Record<string, number> = {}
-  for (const [name, count] of counts) setEntry(classes, name, count)
+  for (const [name, { length }] of groupBy(names, (name) => name)) setEntry(classes, name, length)
   return classes
 }

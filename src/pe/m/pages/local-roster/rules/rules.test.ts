@@ -85,15 +85,36 @@ test.each([
   expect(outcome).toContain(said)
 })
 
-test('an archive may unpack to 16 MB and not a byte more', () => {
-  const archive = (unpacked: number) => {
-    const view = new DataView(new ArrayBuffer(46 + 22))
-    view.setUint32(0, 0x02014b50, true)
-    view.setUint32(24, unpacked, true)
-    view.setUint32(46, 0x06054b50, true)
-    view.setUint16(56, 1, true)
-    return view.buffer
+/** A ZIP of one entry that says how large it is unpacked. */
+const archive = (unpacked: number) => {
+  const view = new DataView(new ArrayBuffer(46 + 22))
+  view.setUint32(0, 0x02014b50, true)
+  view.setUint32(24, unpacked, true)
+  view.setUint32(46, 0x06054b50, true)
+  view.setUint16(56, 1, true)
+  return view.buffer
+}
+
+const wordTable = (rows: number, columns = 1, span = '1') => {
+  const cell = { textContent: '', getAttribute: () => span }
+  return {
+    rows: Array.from({ length: rows }, () => ({ cells: Array.from({ length: columns }, () => cell) })),
   }
+}
+
+test.each([
+  ['Word 表格超过 20 张', Array.from({ length: 21 }, () => wordTable(1))],
+  ['Word 名单超过 2000 行', [wordTable(1001)]],
+  ['Word 名单超过 2000 行', [wordTable(1000), wordTable(1000), wordTable(21)]],
+  ['Word 名单超过 40 列', [wordTable(1, 41)]],
+  ['Word 合并单元格范围过大', [wordTable(1, 1, '41')]],
+])('a Word file is refused with %s (%#)', async (said, tables) => {
+  const docx = { convertToHtml: async () => ({ value: '<table></table>', messages: [] }) }
+  const html = { parseFromString: () => ({ body: null, querySelectorAll: () => tables }) }
+  await expect(readFile(new File([archive(1)], 'a.docx'), { docx, html })).rejects.toThrow(said)
+})
+
+test('an archive may unpack to 16 MB and not a byte more', () => {
   expect(() => checkZipSize(archive(2 ** 24))).not.toThrow()
   expect(() => checkZipSize(archive(2 ** 24 + 1))).toThrow('超过 16 MB')
   expect(() => checkZipSize(new ArrayBuffer(3))).toThrow('压缩文件结构异常')

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../../kit/group-by.ts'
 import { isPhoto } from '../../../../../kit/photo/photo-text.ts'
 import { entryOf, fieldsOf, listOf, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
@@ -84,7 +85,6 @@ function bareUid(uid: string): string {
 }
 
 function usedOnce(values: readonly string[]): (value: string) => boolean {
-  const counts = new Map<string, number>()
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
-  return (value) => counts.get(value) === 1
+  const uses = groupBy(values, (value) => value)
+  return (value) => uses.get(value)?.length === 1
 }

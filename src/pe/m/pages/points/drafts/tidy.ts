@@ -5,7 +5,7 @@ import type { Shelf } from './shelf.ts'
 const KEPT_MS = 7 * 86_400_000
 
 /** The draft with a note on each message that the computer has confirmed; the same draft when nothing is new. */
-export function withConfirmations(draft: PointsDraft, fates: Pick<Fates, 'of'>): PointsDraft {
+function withConfirmations(draft: PointsDraft, fates: Pick<Fates, 'of'>): PointsDraft {
   const isNews = (message: Followed) => !message.confirmed && fates.of(message) === 'committed'
   const noted = <T extends Followed>(message: T): T =>
     isNews(message) ? { ...message, confirmed: true } : message
@@ -14,7 +14,7 @@ export function withConfirmations(draft: PointsDraft, fates: Pick<Fates, 'of'>):
 }
 
 /** A confirmed tap leaves a week after it was made, together with its undo, which must be as far. */
-export function withoutOld(draft: PointsDraft, now: number, shownDate: string): PointsDraft {
+function withoutOld(draft: PointsDraft, now: number, shownDate: string): PointsDraft {
   const isOver = ({ confirmed }: Followed, at = '') => confirmed && now - Date.parse(at) >= KEPT_MS
   const undos = new Map(draft.undoIntents.map((intent) => [intent.opId, intent]))
   const old = new Set(

@@ -3,7 +3,7 @@ import { testPhone } from '../../../../../kit/env/test-env.ts'
 import { createHub } from '../../../hub/create-hub.ts'
 import { hubPhone } from '../../../hub/testing/hub-phone.ts'
 import { openPage } from '../../../recording/page-life.ts'
-import { pairedPhone, type World } from '../../../recording/testing/open-recording.ts'
+import { openAnyPage, pairedPhone, type World } from '../../../recording/testing/open-recording.ts'
 import { createPinyin } from '../../../score-entry/pinyin/pinyin.ts'
 import { createSchool } from '../school.ts'
 import { createBox } from './box.ts'
@@ -113,6 +113,25 @@ test('wherever the app dies, a record is called undone exactly when it has left 
     (page) => page.undoLast(),
     ({ box, hub }) => expect(box.log.value.map(({ undone }) => undone)).toEqual([hub.queueCount() === 0]),
   )
+})
+
+test('an undo that the computer refused while the page was dead is not called done', async () => {
+  const world = await pairedPhone()
+  const { phone, computer } = world
+  const page = await openBox(world)
+  await world.run(page.execute('王浩宇加2分'))
+  computer.books = false
+  const answer = computer.answer
+  computer.answer = (call) => answer(call).finally(() => booked(world).length === 2 && page.tab.close())
+  await world.run(page.tab.outcome(page.undoLast()))
+  await computer.inbox.refuse(computer.inbox.records()[1]?.qid ?? '', '学生不在名单')
+  const { parts } = await openAnyPage(world, 'https://localhost/pe/m/index.html')
+  parts.hub.startAuto()
+  await phone.clock.advance(120_000)
+
+  const { box } = await openBox(world)
+  expect(box.tip.value?.text).toBe('撤销提交失败：学生不在名单')
+  expect(box.log.value).toMatchObject([{ undone: false, undoStatus: '撤销待电脑核对' }])
 })
 
 test('on a phone with ever more room, a sentence is either kept whole or stays in the field', async () => {

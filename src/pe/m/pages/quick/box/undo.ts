@@ -4,7 +4,7 @@ import { type QuickUndoPlan, undoPlan } from '../../../../quick-command/undo-pla
 import { scopeText, WEB_SCOPE } from '../../../hub/account/owner-scope.ts'
 import { errorText } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import type { WithOutboxStorage } from '../../../hub/outbox/locked-storage.ts'
+import type { WithOutboxStorage } from '../../../hub/outbox/storage/locked-storage.ts'
 import type { SubmitResult } from '../../../hub/records.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import { PageEnded } from '../../../recording/page-life.ts'
@@ -104,7 +104,7 @@ export function createUndo({ clock, hub, withOutboxStorage, scope, handOver, log
     tell('ok', result.queued ? hub.queuedText(subject, result) : sent)
   }
 
-  /** When it fails, the record is nowhere and the entry can be undone again. */
+  /** When the outbox does not take it, the entry can be undone again. */
   async function give(id: string, cancellation: Cancellation): Promise<SubmitResult> {
     const { kind, channel, payload } = cancellation
     const n = 'rows' in payload ? payload.rows.length : 1
@@ -114,6 +114,11 @@ export function createUndo({ clock, hub, withOutboxStorage, scope, handOver, log
       log.amend(id, { undoPending: false, undoStatus: '', cancellation: undefined })
       throw new Error(`撤销提交失败：${errorText(error)}`)
     })
+    if (result.state === 'failed') {
+      // The refused record stays in the outbox and may yet be booked by hand: a second one could count twice.
+      log.amend(id, { cancellation: undefined })
+      throw new Error(`撤销提交失败：${hub.receipt(cancellation.qid)?.reason || '请在电脑端核对'}`)
+    }
     const undoStatus = result.queued ? '撤销已存本机' : '撤销已送电脑'
     log.amend(id, { undone: true, undoPending: false, undoStatus, cancellation: undefined })
     return result

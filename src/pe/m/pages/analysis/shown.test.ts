@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { emptyFeed } from '../../../analysis/feed/empty-feed.ts'
+import type { AnalysisFeed, FeedFitnessRecord } from '../../../analysis/feed/feed.ts'
+import { reportText } from './reports/report-text.ts'
+import { show } from './shown.ts'
+
+function fitnessFeed(...rows: Partial<FeedFitnessRecord>[]): AnalysisFeed {
+  const feed = emptyFeed('file')
+  const records = rows.map((row) => ({ name: '王明', grade: 5, gender: 1, items: { run_50m_s: 9 }, ...row }))
+  feed.fitness.batches = [{ batch_id: 'autumn', records }]
+  return feed
+}
+
+test.each([
+  ['by id among namesakes', { id: 'b', name: '五(3)班' }, 2, false],
+  ['by id under a new name', { id: 'c', name: '五年级4班' }, 1, false],
+  ['by name without an id', { id: '', name: '五(4)班' }, 1, false],
+  ['not at all, which is said', { id: 'z', name: '五(4)班' }, 4, true],
+])('a hinted class is found %s', (_, hinted, count, said) => {
+  const feed = fitnessFeed(
+    { classId: 'a', class_text: '五(3)班' },
+    { classId: 'b', class_text: '五(3)班' },
+    { classId: 'b', class_text: '五(3)班' },
+    { classId: 'c', class_text: '五(4)班' },
+  )
+  const { findings, caveats } = show({ feed, remarks: [] }, 'fitness', { class: hinted })
+  expect([findings?.people.length, caveats.some((caveat) => caveat.includes('没有「'))]).toEqual([
+    count,
+    said,
+  ])
+})
+
+test('a student who is there twice is pointed out, and each row shows its own results', () => {
+  const feed = fitnessFeed(
+    { student_uid: 'u' },
+    { student_uid: 'u', flags: ['异常'], items: { run_50m_s: 3.2 } },
+  )
+  const { findings, caveats } = show({ feed, remarks: [] }, 'fitness', {})
+  expect(caveats.join()).toContain('不止一次')
+  const [first, second] = findings?.people.map(({ story }) => reportText(story(), [])) ?? []
+  expect(first).toContain('50米跑：成绩 9 秒')
+  expect(second).toContain('50米跑：成绩 3.2 秒，得分 —，等级 异常')
+})
+
+test('waiting team messages give boards with names, and no attendance rate', () => {
+  const feed = emptyFeed('queue')
+  const team = { teamId: 't', teamName: '田径队', date: '2026-09-01' }
+  const rows = [{ member_id: 'm1', name: '李华', rawInput: '1.85' }]
+  feed.team.recordPayloads = [{ ...team, qid: 'q1', event: 'slj', sid: '', rows }]
+  feed.team.attendPayloads = [{ ...team, qid: 'q2', mode: 'exceptions', absent: [], late: rows, leave: [] }]
+  const { findings } = show({ feed, remarks: [] }, 'team', {})
+  const text = findings && reportText(findings, [])
+  expect(text).toContain('1. 李华：最好成绩 1.85 m')
+  expect(text).toContain('田径队 不计出勤率')
+})

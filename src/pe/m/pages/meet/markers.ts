@@ -1,0 +1,80 @@
+import { signal } from '@preact/signals'
+import type { Env } from '../../../../kit/env/env.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { SubmitResult } from '../../hub/records.ts'
+import { draftIds } from '../../recording/draft-ids.ts'
+import { createHandOver } from '../../recording/hand-over.ts'
+import { PageEnded, type PageLife } from '../../recording/page-life.ts'
+import type { FormDrafts } from '../../shell/drafts/store.ts'
+import type { MeetMessage } from './form.ts'
+import { type Outgoing, readMarker, type StoredMarker } from './standing.ts'
+import type { MeetObject } from './tasks.ts'
+
+const KIND = 'meet'
+
+export interface MarkerDeps {
+  env: Env
+  hub: Pick<MHub, 'submit' | 'receipt'>
+  drafts: FormDrafts
+  life: PageLife
+}
+
+/** The submissions of this teacher for this computer, one an object. */
+export function openMarkers(deps: MarkerDeps) {
+  const { env, drafts } = deps
+  const scope = deps.life.binding.formScope
+  const handOver = createHandOver(env, deps)
+  const changes = signal(0)
+  const textOf = (id: string) => env.local.get(drafts.key(KIND, id, scope))
+  const write = (id: string, marker: object) => {
+    drafts.write(KIND, id, marker, scope)
+    changes.value++
+  }
+  const remove = (id: string) => {
+    drafts.clear(KIND, id, scope)
+    changes.value++
+  }
+
+  async function give(id: string, revision: unknown, outgoing: Outgoing): Promise<SubmitResult> {
+    const reply = await handOver.give(outgoing.type, outgoing, { meta: { n: 1, label: outgoing.label } })
+    try {
+      write(id, { revision, qid: outgoing.qid })
+    } catch {
+      // The marker holds the number already, and giving its record again does no harm.
+    }
+    return reply
+  }
+
+  return {
+    textOf,
+    remove,
+    /** Follows this page's changes when it is read while drawing. */
+    of(id: string): StoredMarker {
+      changes.value
+      return readMarker(textOf(id))
+    },
+
+    /** Locks the object, then hands its result over. When that fails, the object is free again. */
+    async submit({ markerId, revision, label }: MeetObject, message: MeetMessage): Promise<SubmitResult> {
+      if (textOf(markerId) !== null) throw new Error('提交状态已变化，请先核对待传记录')
+      const outgoing = { ...handOver.number(), ...message, label }
+      write(markerId, { revision, qid: outgoing.qid, outgoing })
+      const written = textOf(markerId)
+      try {
+        return await give(markerId, revision, outgoing)
+      } catch (error) {
+        if (!(error instanceof PageEnded) && textOf(markerId) === written) remove(markerId)
+        throw error
+      }
+    },
+
+    /** Hands over what was on its way to the outbox when the app ended. What fails waits for the next call. */
+    async finishInterrupted(): Promise<void> {
+      for (const id of draftIds(env, drafts, { kind: KIND, scope })) {
+        const marker = readMarker(textOf(id))
+        if (typeof marker === 'object' && marker.outgoing)
+          await give(id, marker.revision, marker.outgoing).catch(() => undefined)
+      }
+    },
+  }
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { meetTasks } from '../../../../../stand-ins/computer/school/meets.ts'
+import { openAnyPage, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { inputError } from './form.ts'
+import { createSession } from './session.ts'
+import { normalize, optionOf } from './tasks.ts'
+
+async function openMeet(world: World) {
+  const { tab, parts } = await openAnyPage(world, 'https://localhost/pe/m/meet.html')
+  const life = { ...parts.life, config: await world.run(parts.hub.getConfig()) }
+  return { tab, hub: parts.hub, session: createSession({ ...parts, life, ask: async () => true }) }
+}
+
+test('wherever the app dies, a result arrives once and its object comes free', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, run, computer } = world
+    const send = ({ session }: Awaited<ReturnType<typeof openMeet>>) => {
+      session.type('score_h', '2')
+      session.type('score_a', '1')
+      return session.submit()
+    }
+    const first = await openMeet(world)
+    phone.crashAfterWrites(writes)
+    await run(first.tab.outcome(send(first)))
+    const crashed = !first.tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openMeet(world)
+    await run(send(again))
+    again.hub.mountChrome()
+    await phone.clock.advance(30_000)
+    await run(again.session.refreshReceipt())
+    await run(again.session.refreshTasks())
+    const { standing, shown } = again.session
+    const sent = computer.inbox.records().filter(({ type }) => type === 'meet_score')
+    expect([writes, sent.length, standing.value?.locked, shown.value?.revision]).toEqual([
+      writes,
+      1,
+      false,
+      1,
+    ])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+const tasks = meetTasks(new Date(0))
+
+test('objects that are not whole, or not the only ones of their key, are listed and refused', () => {
+  const { objects } = normalize({ meetTasks: { perfResults: [...tasks.perfResults, 7] } }, 'perf')
+  const twice = '稳定身份冲突：电脑下发了重复对象'
+  expect(objects.map(({ error }) => error)).toEqual([
+    '',
+    '',
+    '报名身份快照缺失或冲突',
+    twice,
+    twice,
+    '缺少稳定赛事、报名或项目 ID',
+  ])
+  expect(objects.map(optionOf).at(-1)).toBe('第 6 项（不可提交）')
+})
+
+test.each([
+  ['perf', 1, { value: '' }, ''],
+  ['perf', 1, { value: '2.5' }, '名次须为正整数'],
+  ['santiao', 0, { j1: '12.5', j2: '0', j3: '600' }, ''],
+  ['santiao', 0, { j1: '12', j2: '', j3: '12' }, '三跳数值须完整且在 0 至 600 之间'],
+  ['santiao', 1, { count: '12.5' }, '集体个数须为整数'],
+  ['team', 0, { score_h: '1', score_a: '1' }, ''],
+] as const)('%s %i with %j says "%s"', (kind, at, texts, error) => {
+  const object = normalize({ meetTasks: tasks }, kind).objects[at]
+  expect(object && inputError(object, texts)).toBe(error)
+})

@@ -1,0 +1,173 @@
+import { batch, computed, signal } from '@preact/signals'
+import { sameData } from '../../../../kit/canonical-text.ts'
+import { errorText } from '../../hub/hub-error.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { Message } from '../../recording/messages.ts'
+import { inputError, messageOf, oldTexts, type Texts, withText } from './form.ts'
+import { type MarkerDeps, openMarkers } from './markers.ts'
+import { isSettled, MARKER_ERROR, receiptWords, standingOf } from './standing.ts'
+import { findFresh, type Kind, type MeetObject, normalize } from './tasks.ts'
+
+interface Deps extends MarkerDeps {
+  hub: MarkerDeps['hub'] & Pick<MHub, 'getConfig' | 'connection' | 'queuedText' | 'refreshReceipts'>
+  ask(question: string): Promise<boolean>
+}
+
+export type MeetSession = ReturnType<typeof createSession>
+
+const LEAVE_QUESTION = '当前登记还有未提交的输入。离开后会放弃本次修改，确定离开吗？'
+const REREAD_QUESTION =
+  '重新读取会重置本页未提交的输入。手机待传原件和电脑赛事原账不会因此删除。请先核对待传记录与电脑原账，再继续读取？'
+const DELIVERED = '已送达电脑待入库区，等待电脑赛事原账确认；已送达不等于已入原账。'
+
+/** For the middle of a sentence. */
+const reasonOf = (error: unknown, otherwise: string) => errorText(error, otherwise).replace(/。$/, '')
+
+export function createSession(deps: Deps) {
+  const { hub, life, ask } = deps
+  const markers = openMarkers(deps)
+  void markers.finishInterrupted()
+  const config = signal(life.config)
+  const live = hub.connection().mode === 'connected'
+  const kind = signal<Kind>('team')
+  const selected = signal({ team: 0, perf: 0, santiao: 0 })
+  const typed = signal<Texts>()
+  /** What the last action had to say; without it the object's guidance stands. */
+  const status = signal<Message>()
+  const running = signal<'submit' | 'reread'>()
+  /** Counts the forms that were drawn anew. */
+  const drawn = signal(0)
+  const heldBack = signal(false)
+
+  const list = computed(() => normalize(config.value, kind.value, live))
+  const shown = computed(() => list.value.objects[selected.value[kind.value]] ?? list.value.objects[0])
+  const standing = computed(() => shown.value && standingOf(shown.value, markers.of(shown.value.markerId)))
+  const texts = computed(() => typed.value ?? (shown.value ? oldTexts(shown.value) : {}))
+
+  const warn = (text: string) => {
+    status.value = { tone: 'warn', text }
+  }
+  const hasInput = () => {
+    const object = shown.peek()
+    return object !== undefined && !standing.peek()?.locked && !sameData(texts.peek(), oldTexts(object))
+  }
+  const mayLeave = async () => !running.peek() && (!hasInput() || (await ask(LEAVE_QUESTION)))
+  const show = (next: Kind, position = selected.peek()[next]) =>
+    batch(() => {
+      kind.value = next
+      selected.value = { ...selected.peek(), [next]: position }
+      typed.value = undefined
+      status.value = undefined
+      heldBack.value = false
+      drawn.value++
+    })
+
+  async function run(
+    operation: 'submit' | 'reread',
+    waiting: string,
+    work: () => Promise<void>,
+  ): Promise<void> {
+    running.value = operation
+    status.value = { text: waiting }
+    try {
+      await work()
+    } catch (error) {
+      if (operation === 'reread') warn(`读取失败：${reasonOf(error, '请检查电脑连接')}。当前输入仍保留。`)
+      else warn(`提交未完成：${reasonOf(error, '请稍后重试')}。当前输入仍保留；可修正后再试。`)
+    } finally {
+      running.value = undefined
+    }
+  }
+
+  async function send(object: MeetObject): Promise<void> {
+    const message = messageOf(object, texts.peek())
+    const fresh = findFresh(normalize(await life.wait(hub.getConfig(true)), object.kind), object)
+    if (JSON.stringify(fresh?.task) !== JSON.stringify(object.task)) {
+      throw new Error('电脑赛事对象、旧值或修订号已有变化，请刷新后核对')
+    }
+    const reply = await markers.submit(object, message)
+    status.value = reply.queued
+      ? { text: `${hub.queuedText('赛事登记', reply)}；输入内容仍保留在本页。` }
+      : { tone: 'ok', text: DELIVERED }
+  }
+
+  async function reread(object: MeetObject): Promise<void> {
+    await markers.finishInterrupted()
+    const known = markers.textOf(object.markerId)
+    const marker = markers.of(object.markerId)
+    if (marker === 'unreadable') throw new Error(MARKER_ERROR)
+    const present = await life.wait(hub.getConfig(true))
+    const freshList = normalize(present, object.kind)
+    const fresh = findFresh(freshList, object)
+    if (fresh?.markerId !== object.markerId) throw new Error('原场次已移除或无法唯一确认，请回电脑核对')
+    if (markers.textOf(object.markerId) !== known) throw new Error('提交状态已变化，请先核对待传记录')
+    if (marker && !isSettled(marker, marker.qid ? hub.receipt(marker.qid) : null, fresh)) {
+      heldBack.value = true
+      throw new Error('原登记尚未确认，请查待传记录与电脑原账，暂不解锁重复提交')
+    }
+    batch(() => {
+      markers.remove(object.markerId)
+      config.value = present
+      show(object.kind, freshList.objects.indexOf(fresh))
+    })
+  }
+
+  return {
+    kind,
+    list,
+    shown,
+    standing,
+    texts,
+    status,
+    running,
+    drawn,
+    /** A re-read found the earlier submission unsettled. */
+    heldBack,
+    hasInput,
+    mayLeave,
+
+    async chooseKind(next: Kind) {
+      if (next !== kind.peek() && (await mayLeave())) show(next)
+    },
+    async chooseObject(position: number) {
+      if (await mayLeave()) show(kind.peek(), position)
+    },
+    type(name: string, text: string) {
+      const object = shown.peek()
+      if (!object) return
+      typed.value = withText(object, texts.peek(), name, text)
+      status.value = undefined
+    },
+
+    async submit() {
+      const object = shown.peek()
+      if (!object || running.peek() || standing.peek()?.locked) return
+      const error = inputError(object, texts.peek())
+      if (error) warn(error)
+      else await run('submit', '正在重新核对电脑赛事对象…', () => send(object))
+    },
+
+    async refreshReceipt() {
+      const qid = standing.peek()?.qid
+      if (!qid) return
+      status.value = { text: '正在查询电脑业务入账结果…' }
+      const answer: Message = await markers
+        .finishInterrupted()
+        .then(() => life.wait(hub.refreshReceipts([qid])))
+        .then(
+          () => receiptWords(hub.receipt(qid)),
+          (error) => ({
+            tone: 'warn',
+            text: `回执查询失败：${reasonOf(error, '请检查电脑连接')}。手机原始登记仍保留。`,
+          }),
+        )
+      if (standing.peek()?.qid === qid) status.value = answer
+    },
+
+    async refreshTasks() {
+      const object = shown.peek()
+      if (!object || running.peek() || !(await ask(REREAD_QUESTION))) return
+      await run('reread', '正在重新读取电脑赛事任务…', () => reread(object))
+    },
+  }
+}

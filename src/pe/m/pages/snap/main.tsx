@@ -1,0 +1,19 @@
+import '../../../../kit/ui/page.css'
+import '../../shell/navigation/navigation.ts'
+import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { jpegFrom } from '../../../../kit/photo/jpeg.ts'
+import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
+import { startPage } from '../../recording/start-page.tsx'
+import { MFORM } from '../../shell/drafts/form-drafts.ts'
+import { SnapPage } from './page.tsx'
+import { createSession } from './session.ts'
+
+const env = browserEnv()
+const place = document.getElementById('page') ?? document.body
+
+void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, place }, (life) => {
+  const session = createSession({ env, hub: MHUB, drafts: MFORM, life, makePhoto: jpegFrom })
+  return (
+    <SnapPage session={session} life={life} address={env.page.address()} token={MHUB.navigationToken()} />
+  )
+})

@@ -1,0 +1,33 @@
+import { localDate } from '../../../../../kit/local-date.ts'
+import type { Team, TrainingSession } from '../opening/teams.ts'
+import type { TeamWork } from '../work/state.ts'
+
+/** A coach takes the attendance while the team gathers. */
+const EARLY_MINUTES = 30
+
+export const halfDayLabel = (half: string): string => (half === 'afternoon' ? '下午' : '上午')
+
+export const sessionsForDate = (team: Team, date: string): TrainingSession[] =>
+  team.sessions.filter((session) => session.date === date)
+
+/** The work has chosen a session that the computer has cancelled or deleted since. */
+export const isSessionGone = (team: Team, { date, sessionId }: TeamWork): boolean =>
+  sessionId !== '' && !sessionsForDate(team, date).some(({ id }) => id === sessionId)
+
+/** The day's only session, or the only one that is on now; empty where the teacher must choose. */
+export function defaultSessionId(team: Team, date: string, now: number): string {
+  const choices = sessionsForDate(team, date)
+  const time = new Date(now)
+  const minute = time.getHours() * 60 + time.getMinutes()
+  const isOn = ({ start, end }: TrainingSession) =>
+    date === localDate({ now: () => now }) &&
+    minute >= minuteOf(start) - EARLY_MINUTES &&
+    minute <= minuteOf(end)
+  const [only, second] = choices.length === 1 ? choices : choices.filter(isOn)
+  return only && !second ? only.id : ''
+}
+
+function minuteOf(time: string): number {
+  const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(time) ?? []
+  return Number(hours) * 60 + Number(minutes)
+}

@@ -1,0 +1,73 @@
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import type { Env } from '../../../../kit/env/env.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import { CHANGED_ELSEWHERE } from '../../recording/drafted-state.ts'
+import { createMessages, type Message, type Say } from '../../recording/messages.ts'
+import type { PageLife } from '../../recording/page-life.ts'
+import type { FormDrafts } from '../../shell/drafts/store.ts'
+import type { Channel } from './channel.ts'
+import type { Member } from './opening/teams.ts'
+import type { Sheet } from './work/sheet.ts'
+import type { TeamWork } from './work/state.ts'
+
+const REFUSAL_MS = 2400
+
+export interface DeskDeps {
+  env: Env
+  hub: Pick<MHub, 'sheet'>
+  drafts: FormDrafts
+  life: PageLife
+  channel: Channel
+  stopwatch: {
+    /** A round is started, and neither stopped nor discarded. */
+    isOpen(): boolean
+    lastResult(): { key: string; ms: number; at: number } | null
+  }
+}
+
+/** What all parts of the page work with. */
+export interface Desk extends DeskDeps {
+  sheet: Signal<Sheet>
+  work: ReadonlySignal<TeamWork>
+  submitting: Signal<boolean>
+  /** Whose leave is being entered. */
+  leaveOf: Signal<Member | undefined>
+  message: ReadonlySignal<Message | undefined>
+  say: Say
+  /** Whether a tap may change anything now. */
+  ready(): boolean
+  /** Shows the change, and says so when it could not be kept. */
+  edit(next: TeamWork): void
+  /** Says why something was not done. */
+  showBlocked(text: string): void
+}
+
+export function createDesk(deps: DeskDeps, first: Sheet): Desk {
+  const sheet = signal(first)
+  const submitting = signal(false)
+  const { message, say, hush } = createMessages(deps.env.clock)
+  const showBlocked = (text: string) => say('bad', text, { ms: REFUSAL_MS })
+  return {
+    ...deps,
+    sheet,
+    work: computed(() => sheet.value.work.value),
+    submitting,
+    leaveOf: signal(),
+    message,
+    say,
+    showBlocked,
+    ready: () => !submitting.peek() && deps.life.holds(),
+    edit(next) {
+      const { show, trouble } = sheet.peek()
+      const hadTrouble = trouble.peek() !== ''
+      if (!show(next)) {
+        say(
+          'bad',
+          trouble.peek() === CHANGED_ELSEWHERE
+            ? `训练队草稿${CHANGED_ELSEWHERE}`
+            : '本机草稿保存失败，请勿关闭页面。',
+        )
+      } else if (hadTrouble) hush()
+    },
+  }
+}

@@ -1,0 +1,106 @@
+import { ChoiceList } from '../../../../../kit/ui/choice-list.tsx'
+import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { DateField } from '../../../recording/date-field.tsx'
+import { contextLine } from '../attendance/context-line.ts'
+import { isSessionGone, sessionsForDate } from '../attendance/sessions.ts'
+import type { Destination } from '../channel.ts'
+import { teamName } from '../opening/teams.ts'
+import type { TeamSession } from '../session.ts'
+
+interface Props {
+  session: TeamSession
+}
+
+const TABS = [
+  ['attend', '训练考勤'],
+  ['record', '成绩速记'],
+] as const
+
+const TASK_DESTINATION: Destination = {
+  lead: '电脑下发任务',
+  text: '：成绩只回传教学电脑，不会进入青禾练伴。',
+}
+
+/** Which team, what of it, when, and where it goes. */
+export function Head({ session }: Props) {
+  const { channel, choices } = session
+  const { team, task, notice } = session.sheet.value
+  const { tab } = session.work.value
+  const { tone = '', lead, text, link } = task ? TASK_DESTINATION : channel.destination(tab)
+  const standing = session.life.ended.value || notice || channel.notice
+  return (
+    <fieldset class="m-block score-context team-fields" disabled={session.submitting.value}>
+      <SectionHead title={`${teamName(team)} · ${team.members.length} 人`}>
+        {!task && channel.teams.length > 1 && <TeamPicker session={session} />}
+      </SectionHead>
+      {task || channel.byHalfDay ? (
+        <p class="team-when">{contextLine(session)}</p>
+      ) : (
+        <When session={session} />
+      )}
+      <p class={`team-destination ${tone}`}>
+        <b>{lead}</b>
+        {text} {link && <a href={link.href}>{link.label}</a>}
+      </p>
+      <div class="m-switch">
+        {TABS.map(([key, label]) => (
+          <button
+            key={key}
+            type="button"
+            class={key === tab ? 'on' : ''}
+            aria-pressed={key === tab}
+            disabled={task && key === 'attend'}
+            onClick={() => choices.chooseTab(key)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {standing && <Notice tone="warn">{standing}</Notice>}
+    </fieldset>
+  )
+}
+
+const TeamPicker = ({ session }: Props) => (
+  <div class="m-date team-picker">
+    换队
+    <Icon name="expand_more" />
+    <ChoiceList label="选择训练队" value={session.sheet.value.team.id} onChoose={session.choices.chooseTeam}>
+      {session.channel.teams.map((team) => (
+        <option key={team.id} value={team.id}>
+          {teamName(team)}
+        </option>
+      ))}
+    </ChoiceList>
+  </div>
+)
+
+/** Date and session say themselves, so no further line repeats them. */
+function When({ session }: Props) {
+  const { team } = session.sheet.value
+  const work = session.work.value
+  const sessions = sessionsForDate(team, work.date)
+  const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
+  return (
+    <div class="m-row team-day">
+      <DateField
+        label="训练日期"
+        date={work.date}
+        latest=""
+        locked={false}
+        onChoose={session.choices.chooseDate}
+      />
+      <ChoiceList label="选择训练课次" value={work.sessionId} onChoose={session.choices.chooseSession}>
+        {isSessionGone(team, work) && <option value={work.sessionId}>原课次已取消或删除（不能提交）</option>}
+        {!work.sessionId && <option value="">{none}</option>}
+        {sessions.map(({ id, label }) => (
+          <option key={id} value={id}>
+            {label}
+          </option>
+        ))}
+      </ChoiceList>
+    </div>
+  )
+}

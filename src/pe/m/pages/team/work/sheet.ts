@@ -1,0 +1,23 @@
+import type { ReadonlySignal } from '@preact/signals'
+import type { TestTask } from '../../../score-entry/test-task/rules.ts'
+import type { Team } from '../opening/teams.ts'
+import type { TeamWork } from './state.ts'
+
+/** One team's work with its draft. */
+export interface Sheet {
+  team: Team
+  task: TestTask | undefined
+  /** The events that can be chosen. */
+  events: readonly string[]
+  /** What the teacher should know about the draft that was found. */
+  notice: string
+  work: ReadonlySignal<TeamWork>
+  /** Why the last change was not kept. */
+  trouble: ReadonlySignal<string>
+  /** The draft's text as it is stored now. */
+  stored(): string | null
+  /** False: it could not be kept, and nothing has changed. */
+  keep(next: TeamWork): boolean
+  /** False: it is on the screen, but could not be kept. */
+  show(next: TeamWork): boolean
+}

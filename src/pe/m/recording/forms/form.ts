@@ -1,0 +1,135 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../../kit/env/env.ts'
+import { localDate } from '../../../../kit/local-date.ts'
+import { isMap, type Fields as Stored, textOf } from '../../../../kit/plain-data.ts'
+import { errorText } from '../../hub/hub-error.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { ResubmitOptions, SubmissionBinding, SubmitMeta, SubmitResult } from '../../hub/records.ts'
+import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { createHandOver } from '../hand-over.ts'
+import { PageEnded, type PageLife } from '../page-life.ts'
+import { openTypedDraft } from './typed-draft.ts'
+
+/** How long the keys rest before a draft with photos is written. */
+export const PHOTO_DRAFT_REST_MS = 300
+
+export interface FormDeps {
+  env: Env
+  hub: Pick<MHub, 'submit' | 'receipt' | 'refreshReceipts' | 'queuedText'>
+  drafts: FormDrafts
+  life: PageLife
+}
+
+export interface FormPlan<Fields> {
+  /** The kind of its draft and the type of its record. */
+  type: string
+  id: string
+  restMs?: number
+  /** The fields of a stored draft, or of an empty one. They are stored as they are. */
+  read(draft: Stored): Fields
+  /** `day` is that of the press, however much later the record is handed over. */
+  payload(fields: Fields, day: string): object
+  meta?(fields: Fields): SubmitMeta
+  /** For what must be in place before the outbox has the record, and undone when it does not take it. */
+  around?(fields: Fields, give: () => Promise<SubmitResult>): Promise<SubmitResult>
+  /** The outbox has the record, and the form is locked until the page says `release` or `finish`. */
+  given(reply: SubmitResult, fields: Fields): void
+  /** The record is nowhere, and the form is open again. */
+  notGiven(reason: string): void
+}
+
+/** A form that becomes one record: once, wherever the app dies. */
+export interface Form<Fields> {
+  readonly fields: ReadonlySignal<Fields>
+  /** Number, time and binding, from the press on. */
+  readonly sent: ReadonlySignal<ResubmitOptions | undefined>
+  readonly busy: ReadonlySignal<boolean>
+  readonly locked: ReadonlySignal<boolean>
+  /** Why the draft could not be kept. */
+  readonly trouble: ReadonlySignal<string>
+  type(typed: Partial<Fields>): void
+  keep(changed: Partial<Fields>): void
+  /** Locks the form, with these last changes, and hands it over. False: the draft could not be kept. */
+  send(last?: Partial<Fields>): boolean
+  /** Call it when the page is ready to hear of it: goes on with a send that the last visit began. */
+  resume(): void
+  /** Forgets the record; the draft goes on with these changes. */
+  release(changed?: Partial<Fields>): void
+  /** Removes the draft. With `next` the form is open again; without, it stays as it was sent. */
+  finish(next?: Fields): void
+}
+
+interface State<Fields> {
+  fields: Fields
+  sent?: ResubmitOptions | undefined
+}
+
+export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<Fields>): Form<Fields> {
+  const { env, hub, drafts, life } = deps
+  const handOver = createHandOver(env, { hub, life })
+  const draft = openTypedDraft<State<Fields>>(
+    env,
+    drafts,
+    {
+      kind: plan.type,
+      id: plan.id,
+      scope: life.binding.formScope,
+      fresh: { fields: plan.read({}) },
+      read: (stored) => (isMap(stored) ? { fields: plan.read(stored), sent: readSent(stored) } : undefined),
+      write: ({ fields, sent }) => ({ ...fields, qid: '', ...sent }),
+    },
+    plan.restMs,
+  )
+  const busy = signal(false)
+  const sent = computed(() => draft.now.value.sent)
+  const locked = computed(() => sent.value !== undefined || life.ended.value !== '')
+  const changed = (change?: Partial<Fields>) => ({ fields: { ...draft.now.peek().fields, ...change } })
+
+  async function deliver(): Promise<void> {
+    const { fields, sent: number } = draft.now.peek()
+    if (!number) return
+    const record = { ...number, payload: plan.payload(fields, localDate(env.clock, number.at)) }
+    const give = () => handOver.give(plan.type, record, plan.meta && { meta: plan.meta(fields) })
+    busy.value = true
+    let reply: SubmitResult
+    try {
+      reply = await (plan.around && !handOver.has(record) ? plan.around(fields, give) : give())
+    } catch (error) {
+      if (error instanceof PageEnded) return
+      draft.keep({ fields })
+      return plan.notGiven(errorText(error, '请稍后重试'))
+    } finally {
+      busy.value = false
+    }
+    plan.given(reply, fields)
+  }
+
+  return {
+    fields: computed(() => draft.now.value.fields),
+    sent,
+    busy,
+    locked,
+    trouble: draft.trouble,
+    type(typed) {
+      if (!locked.peek()) draft.type(changed(typed))
+    },
+    keep(change) {
+      if (!locked.peek()) draft.keep(changed(change))
+    },
+    send(last) {
+      if (locked.peek() || !life.holds()) return false
+      if (!draft.change({ ...changed(last), sent: handOver.number() })) return false
+      void deliver()
+      return true
+    },
+    resume: () => void deliver(),
+    release: (change) => draft.keep(changed(change)),
+    finish: (next) => draft.finish(next ? { fields: next } : draft.now.peek()),
+  }
+}
+
+function readSent({ qid, at, binding }: Stored): ResubmitOptions | undefined {
+  if (!textOf(qid) || !textOf(at) || !isMap(binding)) return undefined
+  // The outbox holds the binding against its own before it takes the record.
+  return { qid: textOf(qid), at: textOf(at), binding: binding as unknown as SubmissionBinding }
+}

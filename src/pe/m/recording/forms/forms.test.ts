@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { createSession as listen } from '../../pages/listen/session.ts'
+import { createSession as note } from '../../pages/note/session.ts'
+import { createSession as snap } from '../../pages/snap/session.ts'
+import { openRecording, pairedPhone, type World } from '../testing/open-recording.ts'
+
+const PHOTO = 'data:image/jpeg;base64,QUJD'
+const FILE = new Blob([], { type: 'image/png' })
+const DAY_MS = 86_400_000
+
+async function openPage(world: World) {
+  const { tab, parts } = await openRecording(world, 'https://localhost/pe/m/note.html?c=五年级3班&cid=c503')
+  parts.hub.mountChrome()
+  return { tab, deps: { ...parts, ask: async () => true, makePhoto: async () => ({ photo: PHOTO }) } }
+}
+type Deps = Awaited<ReturnType<typeof openPage>>['deps']
+
+const pages = {
+  listen(deps: Deps) {
+    const session = listen(deps)
+    return { fill: () => session.addPhoto(FILE), send: session.send }
+  },
+  class_note(deps: Deps) {
+    const session = note(deps)
+    return { fill: async () => session.type('n-text', '跑道湿滑'), send: session.send }
+  },
+  snap(deps: Deps) {
+    const session = snap(deps)
+    return { fill: () => session.choosePhoto(FILE), send: session.send }
+  },
+}
+
+test.each(Object.entries(pages))(
+  'wherever the app dies, one %s arrives after the next press',
+  async (type, open) => {
+    for (let writes = 1, crashed = true; crashed; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const { tab, deps } = await openPage(world)
+      const page = open(deps)
+      await run(page.fill())
+      phone.crashAfterWrites(writes)
+      const work = async () => {
+        page.send()
+        await new Promise<void>((done) => tab.env.clock.after(10_000, done))
+      }
+      await run(tab.outcome(work()))
+      crashed = !tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+      const again = open((await openPage(world)).deps)
+      await phone.clock.advance(1000)
+      again.send()
+      await phone.clock.advance(30_000)
+      expect([writes, computer.inbox.records().filter((record) => record.type === type).length]).toEqual([
+        writes,
+        1,
+      ])
+      if (!crashed) expect(writes).toBeGreaterThan(3)
+    }
+  },
+)
+
+test('a note locks at the press, and an empty observation opens on today', async () => {
+  const world = await pairedPhone()
+  const { deps } = await openPage(world)
+  const session = note(deps)
+  session.type('n-text', '跑道湿滑')
+  session.send()
+  session.type('n-text', '跑道湿滑，还有')
+  expect(session.tab.value.form.fields.value.values['n-text']).toBe('跑道湿滑')
+
+  listen(deps).form.keep({ school: '实验小学', date: deps.hub.localDate(deps.env.clock.now() - 4 * DAY_MS) })
+  expect(listen(deps).form.fields.value).toMatchObject({ school: '实验小学', date: deps.hub.localDate() })
+})
+
+test('a snap keeps photo and note when its student has left, and says that the link is gone', async () => {
+  const { deps } = await openPage(await pairedPhone())
+  snap(deps).form.keep({ photo: PHOTO, note: '起跳', student: { student_uid: 'gone', name: '周舟' } })
+  const { form, message } = snap(deps)
+  expect(form.fields.value).toMatchObject({ photo: PHOTO, note: '起跳', student: null })
+  expect(message.value?.text).toContain('周舟')
+})

@@ -1,0 +1,37 @@
+import { useState } from 'preact/hooks'
+import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
+import { type Scope, useUntilReplaced } from '../../../page-kit/scope.ts'
+import { useLaterShow, usePullDown } from '../../../runtime/page/life.ts'
+import { useTraining } from '../../../use-training.ts'
+
+/** A scope that also ends at midnight. */
+export interface DayScope extends Scope {
+  date: string
+  /** For the beginning of a tap: `current()`, but after midnight it also starts the new day. */
+  admitTap(): boolean
+}
+
+/** The page keeps its day until it is next shown, pulled or tapped, so that yesterday's screen marks nobody today. */
+export function useDay(scope: Scope): DayScope {
+  const { clock } = useTraining().env
+  const today = () => todayStrUtc8(clock.now())
+  const [date, setDate] = useState(today)
+  const moveOn = () => setDate(today())
+  useLaterShow(moveOn)
+  usePullDown(moveOn)
+
+  return useUntilReplaced(
+    (inUse) => {
+      const current = () => inUse() && scope.current() && date === today()
+      return {
+        date,
+        current,
+        admitTap() {
+          if (scope.current()) moveOn()
+          return current()
+        },
+      }
+    },
+    [scope, date],
+  )
+}

@@ -1,0 +1,170 @@
+import { expect, test } from 'vitest'
+import { listOf } from '../../../../kit/plain-data.ts'
+import { findSubEvent, type SubEvent } from '../../../catalogue/sub-events.ts'
+import { createNavigation } from '../../../page-kit/navigation/navigation.ts'
+import { createOverlays } from '../../../runtime/overlays/overlays.ts'
+import type { Router } from '../../../runtime/router/router.ts'
+import { refusal } from '../../../testing/small-cloud.ts'
+import { trainingPhone } from '../../../testing/test-training.ts'
+import { itemOf } from './choice.ts'
+import { fillSameValue, saveList } from './modes/list.ts'
+import { createOneByOne } from './modes/one-by-one.ts'
+import { readPastedList } from './modes/paste.ts'
+import { createEntry } from './session.ts'
+import { fillFromLaps } from './tools/lap-rows.ts'
+
+const ATHLETES = [
+  { id: 'a', name: '张三', className: '一班' },
+  { id: 'b', name: '李四', className: '一班' },
+  { id: 'c', name: '王五', className: '二班' },
+]
+const SPRINT = findSubEvent('100m') as SubEvent
+const BATCH = 'POST /records/batch'
+
+async function coach() {
+  const { phone, cloud, launch } = trainingPhone()
+  cloud.routes['GET /athletes'] = () => ({ data: ATHLETES })
+  const training = await launch()
+  const done = <T>(work: Promise<T>) => phone.clock.until(work)
+  await done(training.store.fetchAthletes(true))
+  training.store.setState({ currentTeamId: 't', teamStatus: 'ready', teamMemberIds: ['a', 'b', 'c'] })
+  const toasts: string[] = []
+  const services = {
+    ...training,
+    navigation: createNavigation({
+      ...training,
+      router: {} as Router,
+      device: { scrollTop: () => 0, scrollTo() {} },
+    }),
+    overlays: {
+      ...createOverlays(training.env.clock),
+      toast: (text: string) => toasts.push(text),
+      confirm: async () => true,
+    },
+  }
+  const place = {
+    userId: 'a1',
+    schoolId: 's1',
+    teamId: 't',
+    teamOnly: true,
+    date: '2024-05-06',
+    group: 'sprint',
+  }
+  const open = (item = SPRINT) =>
+    createEntry(services, { ...place, item, current: () => true, shown: () => true })
+  return { cloud, done, toasts, open, storage: training.vault.trainingStorage }
+}
+
+test('what is typed while the batch is out stays, and the sent rows keep their ids', async () => {
+  const { cloud, done, toasts, open } = await coach()
+  const entry = open()
+  const sentIds: unknown[] = []
+  cloud.routes[BATCH] = ({ body }) => {
+    const items = listOf(body['items']) as { clientRecordId: string }[]
+    sentIds.push(items[0]?.clientRecordId)
+    entry.draft.fill({ b: '14' })
+    return { count: items.length }
+  }
+  entry.draft.fill({ a: '13.5' })
+  await done(saveList(entry))
+  expect(toasts.at(-1)).toBe('已保存提交时成绩，当前修改还未保存')
+
+  const reopened = open()
+  expect(reopened.draft.inputs.value).toEqual({ a: '13.5', b: '14' })
+  await done(saveList(reopened))
+  expect(sentIds).toEqual([sentIds[0], sentIds[0]])
+})
+
+test.each([
+  [409, 0],
+  [503, 1],
+])('after status %i the stored draft holds %i unconfirmed rows', async (status, pending) => {
+  const { cloud, done, open } = await coach()
+  cloud.routes[BATCH] = () => refusal(status)
+  const entry = open()
+  entry.draft.fill({ a: '13.5' })
+  await done(saveList(entry))
+  expect(entry.saving.failure.value?.message).toContain('输入已保留')
+  expect([open().draft.inputs.value, open().draft.attempts().pending()]).toEqual([{ a: '13.5' }, pending])
+})
+
+test('filling and saving leave the athletes outside the filters alone', async () => {
+  const { cloud, done, open } = await coach()
+  const entry = open()
+  entry.draft.edit({ inputs: { b: '14', c: '15' }, filterClass: '一班' })
+  await done(fillSameValue(entry))
+  await done(saveList(entry))
+  const date = Date.parse('2024-05-06T12:00:00+08:00')
+  expect(cloud.records).toMatchObject(['a', 'b'].map((athleteId) => ({ athleteId, score: 14, date })))
+  expect(open().draft.inputs.value).toEqual({ c: '15' })
+})
+
+test('continuous entry begins with the second athlete and goes round once', async () => {
+  const { cloud, done, toasts, open } = await coach()
+  const entry = open()
+  const turns = createOneByOne(entry)
+  for (const time of ['13', '14', '15']) {
+    entry.draft.fill({ [turns.current.value?.id ?? '']: time })
+    await done(turns.saveAndGoOn())
+  }
+  expect(cloud.records).toMatchObject([{ athleteId: 'b' }, { athleteId: 'c' }, { athleteId: 'a' }])
+  expect(toasts.at(-1)).toBe('本队全部队员已保存')
+})
+
+test.each([
+  ['another unit', (own: string) => own.replace('秒', '米')],
+  ['no JSON', () => '{"inputs'],
+  [
+    'an empty envelope',
+    (activeRaw: string) =>
+      JSON.stringify({ format: 'score-entry-retained-v1', activeRaw, retainedDrafts: [] }),
+  ],
+])('a draft with %s is never written over, and is kept when the coach starts anew', async (_, spoil) => {
+  const { done, open, storage } = await coach()
+  const { draft } = open()
+  draft.fill({ a: '13.5' })
+  const old = spoil(draft.storedText() ?? '')
+  storage.setItem(draft.key ?? '', old)
+
+  const entry = open()
+  entry.draft.saveDraft()
+  expect([entry.draft.loaded.value, entry.draft.storedText()]).toEqual([false, old])
+  await done(entry.review.keepAndStartOver())
+  entry.draft.fill({ b: '14' })
+
+  const reopened = open()
+  await done(reopened.review.load())
+  expect([reopened.draft.inputs.value, reopened.draft.retained.value]).toEqual([{ b: '14' }, [old]])
+})
+
+test('an item that has left the catalogue gives way to the first of its event', () => {
+  expect(itemOf({ group: 'sprint', key: 'deleted' })).toBe(SPRINT)
+})
+
+test('a pasted list names each line that it cannot take', () => {
+  const athletes = [...ATHLETES, { id: 'd', name: '王五' }]
+  const text = '张 三，13.5\n\n张三 14\n李四 1:05\n王五 15\n赵六 16\n孤行'
+  expect(readPastedList(text, athletes, 'time')).toEqual({
+    scores: [{ athleteId: 'a', name: '张三', score: 13.5 }],
+    problems: [
+      '张三（重复行）',
+      '李四（成绩无效）',
+      '王五（同名，请逐行录入）',
+      '赵六（当前名单查无此人）',
+      '孤行',
+    ],
+  })
+})
+
+test('a lap fills only a listed blank row, once', () => {
+  const rows = ['a', 'a', 'b', 'hidden', null].map((athleteId, at) => ({
+    lapId: `${at}`,
+    ms: 13_505 + at,
+    athleteId,
+  }))
+  expect(fillFromLaps(rows, { b: '12' }, ['a', 'b'])).toEqual({
+    inputs: { a: '13.51', b: '12' },
+    remaining: rows.slice(1),
+    filled: 1,
+  })
+})

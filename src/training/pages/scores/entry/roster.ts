@@ -1,0 +1,50 @@
+import { computed } from '@preact/signals'
+import { isBlank } from '../../../../kit/plain-data.ts'
+import type { Athlete } from '../../../store/state.ts'
+import type { TrainingStore } from '../../../store/store.ts'
+import { ALL, classesOf, classOf } from '../class-names.ts'
+import { hasInput } from '../typed-scores.ts'
+import type { ScoreDraft } from './draft/draft.ts'
+import type { EntryPlace } from './place.ts'
+
+export type EntryRoster = ReturnType<typeof createRoster>
+
+/** Who is listed, and how many of them have a score. Typing changes the counts and nothing else. */
+export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPlace, draft: ScoreDraft) {
+  const members = computed(() =>
+    store.athletes.value.filter(({ id }) => store.teamMemberIds.value.includes(id)),
+  )
+  const unfiltered = computed((): readonly Athlete[] => {
+    if (teamId && store.teamStatus.value !== 'ready') return []
+    return teamId && teamOnly ? members.value : store.athletes.value
+  })
+  const visible = computed(() =>
+    unfiltered.value.filter(
+      (athlete) =>
+        passes(draft.filterEvent.value, athlete.event) && passes(draft.filterClass.value, classOf(athlete)),
+    ),
+  )
+  const filled = computed(() => visible.value.filter(({ id }) => hasInput(draft.inputs.value, id)).length)
+  return {
+    members,
+    visible,
+    filled,
+    classes: computed(() => classesOf(unfiltered.value)),
+    /** Inputs of athletes outside the filters. */
+    hidden: computed(
+      () => Object.values(draft.inputs.value).filter((text) => !isBlank(text)).length - filled.value,
+    ),
+  }
+}
+
+/** The first after `from`, going round, who is not saved. An id that is not listed counts as the first. */
+export function nextUnsavedAthlete(
+  ids: readonly string[],
+  saved: ReadonlySet<string>,
+  from: string,
+): string | null {
+  const after = Math.max(0, ids.indexOf(from)) + 1
+  return [...ids.slice(after), ...ids.slice(0, after)].find((id) => !saved.has(id)) ?? null
+}
+
+const passes = (filter: string, value: string) => filter === ALL || filter === value

@@ -1,0 +1,114 @@
+import { useState } from 'preact/hooks'
+import { entryOf } from '../../../../../kit/plain-data.ts'
+import { Button } from '../../../../../kit/ui/button.tsx'
+import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
+import { Icon } from '../../../../../kit/ui/icon.tsx'
+import type { Athlete } from '../../../../store/state.ts'
+import { classOf } from '../../class-names.ts'
+import { inputOf } from '../../typed-scores.ts'
+import type { Entry } from '../session.ts'
+import { ToolScreen } from './tool-screen.tsx'
+
+type Counts = Readonly<Record<string, number>>
+
+interface CountOverlayProps {
+  title: string
+  unit: string
+  roster: readonly Athlete[]
+  values: Counts
+  onChange: (athleteId: string, step: 1 | -1) => void
+  onHandoff: () => void
+  onClose: () => void
+}
+
+const countOf = (counts: Counts, id: string) => entryOf(counts, id) ?? 0
+
+/** Counts on from what is typed for the visible athletes, and hands the counts back to their rows. */
+export function Counter({ entry, onClose }: { entry: Entry; onClose: () => void }) {
+  const { services, place, draft } = entry
+  const roster = entry.roster.visible.value
+  const [counts, setCounts] = useState<Counts>(() =>
+    Object.fromEntries(roster.map(({ id }) => [id, typedCount(inputOf(draft.inputs.peek(), id))])),
+  )
+
+  function handBack(): void {
+    const counted = Object.entries(counts).filter(([, count]) => count > 0)
+    draft.fill(Object.fromEntries(counted.map(([id, count]) => [id, String(count)])))
+    onClose()
+    services.overlays.toast(`已回填 ${counted.length} 名队员的次数`, 'success')
+  }
+
+  return (
+    <CountOverlay
+      title={place.item.label}
+      unit={place.item.unit}
+      roster={roster}
+      values={counts}
+      onChange={(id, step) => setCounts((now) => ({ ...now, [id]: Math.max(0, countOf(now, id) + step) }))}
+      onHandoff={handBack}
+      onClose={onClose}
+    />
+  )
+}
+
+function typedCount(text: string): number {
+  const value = Number(text)
+  return Number.isFinite(value) && value > 0 ? Math.floor(value) : 0
+}
+
+function CountOverlay({ title, unit, roster, values, onChange, onHandoff, onClose }: CountOverlayProps) {
+  const counted = Object.values(values).filter((count) => count > 0).length
+  const wayOut = (
+    <button type="button" class="m-back" aria-label="关闭快速计数" onClick={onClose}>
+      <Icon name="close" />
+    </button>
+  )
+  const foot = (
+    <div class="m-row">
+      <Button look="ghost" onPress={onClose}>
+        取消
+      </Button>
+      <Button disabled={counted === 0} onPress={onHandoff}>{`回填到记录（${counted} 人）`}</Button>
+    </div>
+  )
+  return (
+    <ToolScreen
+      title="快速计数"
+      subtitle={`${title} · 单位：${unit}`}
+      wayOut={wayOut}
+      foot={foot}
+      onClose={onClose}
+    >
+      <p class="m-muted">点“+1”累计次数，可连续点；完成后回填到记录页。</p>
+      {roster.length === 0 && <EmptyState icon="groups" title="当前名单没有队员，请先选择队伍。" />}
+      <ul class="m-lanes">
+        {roster.map((athlete) => (
+          <li key={athlete.id} class="entry-count">
+            <span class="m-grow">
+              <b>{athlete.name}</b>
+              <small>{classOf(athlete)}</small>
+            </span>
+            <button
+              type="button"
+              class="m-btn small ghost"
+              aria-label={`${athlete.name}减一`}
+              disabled={countOf(values, athlete.id) === 0}
+              onClick={() => onChange(athlete.id, -1)}
+            >
+              <Icon name="remove" />
+            </button>
+            <span class="m-num">{countOf(values, athlete.id)}</span>
+            <button
+              type="button"
+              class="m-btn"
+              aria-label={`${athlete.name}加一`}
+              onClick={() => onChange(athlete.id, 1)}
+            >
+              +1
+            </button>
+          </li>
+        ))}
+      </ul>
+    </ToolScreen>
+  )
+}

@@ -1,0 +1,89 @@
+import { type Signal, signal } from '@preact/signals'
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
+import { PE_SCORE_TEXT_UI } from '../../../../../pe/m/score-entry/text/ui.tsx'
+import { EVENT_SPORT } from '../../../../catalogue/sports.ts'
+import { failureText } from '../../../../failure-text.ts'
+import { ifStorageAllows } from '../../../../identity/app-storage.ts'
+import { makeRecordHandoff, RECORD_HANDOFF_KEY, type RecordHandoff } from '../../../../records/handoff.ts'
+import { usePageHide } from '../../../../runtime/page/life.ts'
+import type { FieldTool } from '../../../../widgets/field-tools.ts'
+import type { Entry } from '../session.ts'
+import { Counter } from './counter.tsx'
+import { LapOverlay } from './lap-overlay.tsx'
+import { createLaps, type Laps, recordToolSessionId } from './laps.ts'
+import { scoreSheetOptions, whyNoScoreSheet } from './score-sheet.ts'
+
+/** Other ways to fill the rows than typing. Whatever is open closes with its entry. */
+export interface FieldTools {
+  laps: Laps
+  counting: Signal<boolean>
+  pick(tool: Pick<FieldTool, 'id'>): void
+  openScoreSheet(): void
+}
+
+const TOOL_PAGES = { shotchart: '/packages/shotchart/index', interval: '/packages/intervalTimer/index' }
+
+export function useFieldTools(entry: Entry, onTextTaken: () => void): FieldTools {
+  const { overlays, navigation } = entry.services
+  const laps = useMemo(() => createLaps(entry), [entry])
+  const counting = useMemo(() => signal(false), [entry])
+  const sheet = useRef<AbortController | undefined>(undefined)
+  const closeSheet = () => sheet.current?.abort()
+
+  useLayoutEffect(() => closeSheet, [entry, entry.draft.context.value])
+  usePageHide((cause) => {
+    if (cause === 'glance') return
+    closeSheet()
+    laps.hide()
+    counting.value = false
+  })
+
+  function pick({ id }: Pick<FieldTool, 'id'>): void {
+    if (!entry.place.current() || laps.busy.peek()) return
+    try {
+      const handoff = handOff(entry)
+      if (id === 'stopwatch') laps.show(handoff)
+      else if (id === 'counter') counting.value = true
+      else void navigation.navigateTraining(TOOL_PAGES[id])
+    } catch (error) {
+      overlays.toast(failureText(error, '原冲线记录读取失败，请重试'))
+    }
+  }
+
+  function openScoreSheet(): void {
+    const refusal = whyNoScoreSheet(entry)
+    if (refusal) {
+      overlays.toast(refusal)
+      return
+    }
+    closeSheet()
+    sheet.current = new AbortController()
+    PE_SCORE_TEXT_UI.open({ ...scoreSheetOptions(entry, onTextTaken), signal: sheet.current.signal })
+  }
+
+  return { laps, counting, pick, openScoreSheet }
+}
+
+export function ToolOverlays({ entry, tools: { laps, counting } }: { entry: Entry; tools: FieldTools }) {
+  const context = laps.context.value
+  function stopCounting(): void {
+    counting.value = false
+  }
+  if (context) return <LapOverlay entry={entry} laps={laps} context={context} />
+  return counting.value ? <Counter entry={entry} onClose={stopCounting} /> : null
+}
+
+function handOff(entry: Entry): RecordHandoff {
+  const { store, identity } = entry.services
+  const { schoolId, teamId, group, item } = entry.place
+  const handoff = makeRecordHandoff({
+    schoolId,
+    teamId,
+    sessionId: recordToolSessionId(entry),
+    sport: store.currentTeam.peek()?.sport || (EVENT_SPORT[group] ?? 'track'),
+    event: item.key,
+    rosterIds: store.teamMemberIds.peek(),
+  })
+  ifStorageAllows(() => identity.appStorage.set(RECORD_HANDOFF_KEY, handoff))
+  return handoff
+}
