@@ -50,6 +50,8 @@ test('the demos give their known numbers, and each count opens its students', LO
   await press(page, '本页核对原始值')
   await page.getByRole('dialog').getByText('缺测').first().waitFor()
   await press(page, '关闭')
+  await page.getByRole('textbox', { name: '查一个学生' }).fill('duanjia')
+  await page.getByRole('button', { name: '段嘉' }).first().waitFor()
   expect(await page.getByRole('link', { name: '去登录' }).getAttribute('href')).toBe('account.html')
 
   for (const [name, words] of [
@@ -178,7 +180,10 @@ test(
     walkBack()
     await phone.open(FIFTH)
     await expect.poll(() => results(computer).length, PATIENT).toBe(45)
-    await expect.poll(() => page.evaluate('MHUB.queueCount()'), PATIENT).toBe(0)
+    // A record stays on the phone until its receipt says that it is booked.
+    const qids = JSON.stringify(computer.received().map(({ qid }) => qid))
+    const stillKept = `MHUB.refreshReceipts(${qids}).then(() => Object.keys(localStorage).join())`
+    await expect.poll(() => page.evaluate(stillKept), PATIENT).not.toContain('pe-m-queue-item:')
     await phone.open('analysis.html?c=五年级3班')
     await says(page, '手机上没有待传的')
     await unfoldSources(page, '读取电脑资料')

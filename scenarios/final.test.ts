@@ -116,7 +116,12 @@ test('50米: no lap is lost to a failing storage; a pasted list saves only what 
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   await phone.open(FINAL)
-  await page.locator('#run-sw').waitFor()
+  // Groups can only be chosen before the first lap.
+  await button(page, '分组跑或补录时间').tap()
+  await button(page, '分组跑').tap()
+  await page.reload()
+  await button(page, '回全班').tap()
+  await page.locator('#run-sw').scrollIntoViewIfNeeded()
   await page.evaluate(() => {
     const { setItem } = Storage.prototype
     Storage.prototype.setItem = function (key, text) {
@@ -217,13 +222,11 @@ test('a task offers its own items, and its new revision blocks a draft with unse
 
   computer.control.changeTasks()
   const again = await phone.newTab()
-  await expect
-    .poll(async () => {
-      await phone.open(`${FINAL}&task=task-final`, again)
-      await again.locator('#useraw').waitFor()
-      return again.getByText('电脑任务版本或规则已变化').count()
-    }, ARRIVAL)
-    .toBe(1)
+  await phone.open('kit-pairing.html', again)
+  // The page is drawn from the configuration that the tab remembers.
+  await again.evaluate('MHUB.verifyNativeAccount().then(() => MHUB.getConfig(true))')
+  await phone.open(`${FINAL}&task=task-final`, again)
+  await again.getByText('电脑任务版本或规则已变化').waitFor()
   expect(await again.locator('#useraw').isDisabled()).toBe(true)
   await button(again, '跳绳').tap()
   await enter(again, '130')

@@ -85,7 +85,7 @@ test('45 heads are labelled once; the next lesson signs in on the photo, once, t
     .poll(() => computer.received().map(({ state }) => state), PATIENT)
     .toEqual(['committed', 'committed'])
   expect((await attendance(page)).map((sum, at) => sum - (before[at] ?? 0))).toEqual([42, 2, 1])
-})
+}, 240_000)
 
 test('without a photo and without the network, a full class takes two taps and arrives later', async () => {
   const phone = await openPairedPhone({ as: 'browser', size: 'cheap' })

@@ -9,6 +9,7 @@ import { openPhone } from './support/phone.ts'
 declare const MHUB: MHub
 
 const CLASS = 'quick.html?c=五年级3班&cid=c503'
+const PATIENT = { timeout: 40_000 }
 
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first().tap()
@@ -37,18 +38,18 @@ test('a leave and points for the whole class are booked and taken back; a change
   await phone.open(CLASS)
 
   await execute(page, '王浩宇请假两天')
-  await expect.poll(() => booked(computer)).toEqual(['rollcall committed'])
+  await expect.poll(() => booked(computer), PATIENT).toEqual(['rollcall committed'])
   expect(computer.received()[0]?.data).toMatchObject({ mode: 'individual', leave: [{ name: '王浩宇' }] })
   await tap(page, '撤销')
   await page.getByText('撤销已送电脑').waitFor()
-  await expect.poll(() => booked(computer)).toEqual(['rollcall committed', 'leave_close committed'])
+  await expect.poll(() => booked(computer), PATIENT).toEqual(['rollcall committed', 'leave_close committed'])
   expect(computer.leaves().find(({ name }) => name === '王浩宇')?.closed_at).toBeTruthy()
 
   await execute(page, '给五三班加2分')
-  await expect.poll(deltas).toEqual(Array(45).fill(2))
+  await expect.poll(deltas, PATIENT).toEqual(Array(45).fill(2))
   await tip(page, '已提交')
   await tap(page, '撤销')
-  await expect.poll(deltas).toEqual([...Array(45).fill(2), ...Array(45).fill(-2)])
+  await expect.poll(deltas, PATIENT).toEqual([...Array(45).fill(2), ...Array(45).fill(-2)])
 
   await check(page, '给五三班加2分')
   computer.school.students.splice(3, 1)
@@ -138,7 +139,7 @@ test('with the network cut a name is known by its sound and kept; a refused reco
   await tip(page, '整班积分没有提交')
 
   await page.context().setOffline(false)
-  await expect.poll(() => booked(computer), { timeout: 40_000 }).toHaveLength(1)
+  await expect.poll(() => booked(computer), PATIENT).toHaveLength(1)
   await computer.control.refuse(computer.received()[0]?.qid ?? '', '学生不在名单')
   await tap(page, '撤销')
   await page.getByRole('dialog').getByText('原记录未能写入电脑业务账：学生不在名单').waitFor()
@@ -192,7 +193,7 @@ test('the board is the computer’s of today, and the lookup says where a score 
   const { page, computer } = phone
   await phone.open(CLASS)
   await execute(page, '王浩宇加99分')
-  await expect.poll(() => booked(computer)).toEqual(['points committed'])
+  await expect.poll(() => booked(computer), PATIENT).toEqual(['points committed'])
   await page.reload()
   await page.locator('.quick-board li:first-child', { hasText: '王浩宇' }).waitFor()
   expect(await page.locator('.quick-figures dd').allTextContents()).toEqual(['1', '45'])

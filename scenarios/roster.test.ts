@@ -38,8 +38,9 @@ test.each(['app', 'browser'] as const)(
     await page.evaluate(() => MHUB.getConfig(true).then(() => undefined))
     await page.getByText('张紫萱').tap()
     await page.getByRole('heading', { name: '张紫萱' }).waitFor()
+    // She was on leave at the class's one roll call.
     expect(await page.locator('.student-tiles dd').allTextContents()).toEqual([
-      '1/1',
+      '0/1',
       '7',
       expect.any(String),
     ])

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import encodeQR from 'qr'
 import { expect, inject, test } from 'vitest'
+import { pageAddress } from '../src/pe/m/shell/navigation/pages.ts'
 import { openPhone } from './support/phone.ts'
 
 const FOLDER = join(inject('site'), 'pe/m')
@@ -14,25 +15,30 @@ const read = (file: string) => readFileSync(join(FOLDER, file), 'utf8')
 const found = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => name)
 const scriptsOf = (page: string) => found(read(page), /<script[^>]* src="([^"]+)"/g)
 
-test.each(pages)('once it is drawn, %s asks for no script but heavy libraries', async (name) => {
-  const phone = await openPhone({ as: 'browser' })
-  const { page } = phone
-  const asked: string[] = []
-  page.on('request', (request) => {
-    if (request.resourceType() === 'script') asked.push(basename(new URL(request.url()).pathname))
-  })
-  await page.clock.install()
-  await phone.open(`${name}?c=五年级3班&cid=c503`)
-  await page.locator('button, a').filter({ visible: true }).first().waitFor()
-  await page.clock.runFor(20_000)
+test.each(pages)(
+  'once it is drawn, %s has its way back and asks for no script but heavy libraries',
+  async (name) => {
+    const phone = await openPhone({ as: 'browser' })
+    const { page } = phone
+    const asked: string[] = []
+    page.on('request', (request) => {
+      if (request.resourceType() === 'script') asked.push(basename(new URL(request.url()).pathname))
+    })
+    await page.clock.install()
+    await phone.open(`${name}?c=五年级3班&cid=c503`)
+    await page.locator('button, a').filter({ visible: true }).first().waitFor()
+    await page.clock.runFor(20_000)
+    const keepsHistory = pageAddress(page.url(), new URL(page.url())) !== undefined
+    expect(await page.evaluate(() => 'PE_M_NAV' in globalThis)).toBe(keepsHistory)
 
-  // What no timer has asked for, some tap may: every script that the page's own one can name counts too.
-  const reachable = scriptsOf(name).flatMap((script) => found(read(script), /["'`]\.\/([\w.-]+\.js)["'`]/g))
-  // A page may lead on to another one.
-  const withPages = pages.flatMap(scriptsOf).map((script) => basename(script))
-  const late = [...asked, ...reachable].filter((script) => !withPages.includes(script))
-  expect(late.filter((script) => !ON_DEMAND.test(script))).toEqual([])
-})
+    // What no timer has asked for, some tap may: every script that the page's own one can name counts too.
+    const reachable = scriptsOf(name).flatMap((script) => found(read(script), /["'`]\.\/([\w.-]+\.js)["'`]/g))
+    // A page may lead on to another one.
+    const withPages = pages.flatMap(scriptsOf).map((script) => basename(script))
+    const late = [...asked, ...reachable].filter((script) => !withPages.includes(script))
+    expect(late.filter((script) => !ON_DEMAND.test(script))).toEqual([])
+  },
+)
 
 test.runIf(pages.includes('connection.html'))(
   'a library that could not be fetched is said to be missing, and comes when the network is back',

@@ -7,7 +7,7 @@ import { accounts } from './accounts/tables.ts'
 import { issueTicket } from './accounts/tickets.ts'
 import { found, type World } from './ground/route.ts'
 import type { Switches } from './switches.ts'
-import { type Faces, stageNextPhoto } from './training/photos.ts'
+import { type Faces, offerFaces, stageNextPhoto } from './training/photos.ts'
 
 /** Does one piece of work on the cloud's tables. */
 export type WithWorld = <T>(work: (world: World) => T) => T
@@ -26,6 +26,8 @@ export interface CloudControl extends Switches {
   signInCode(owner?: OwnerIds): string
   /** The cloud recognises nobody by itself: this says who is on the next group photo. */
   nextPhotoShows(faces: Faces): void
+  /** Switched off, it is a cloud without face recognition: no face can be registered. */
+  offerFaces(offered: boolean): void
   /** A session's token without a sign-in. */
   tokenFor(owner?: OwnerIds): string
 }
@@ -48,6 +50,7 @@ export function createControl(switches: Switches, withWorld: WithWorld): CloudCo
     signInCode: ({ accountId } = defaultOwner) =>
       withWorld((world) => issueTicket(world, 'platform', accountId).ticket),
     nextPhotoShows: (faces) => withWorld(({ db }) => stageNextPhoto(db, faces)),
+    offerFaces: (offered) => withWorld(({ db }) => offerFaces(db, offered)),
     tokenFor: ({ accountId, workspaceId } = defaultOwner) =>
       withWorld((world) => openSession(world, accountId, workspaceId).sessionToken),
   }

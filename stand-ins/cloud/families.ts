@@ -17,6 +17,11 @@ import { matchFamily } from './training/games/matches.ts'
 import { shotFamily } from './training/games/shots.ts'
 import { tacticFamily } from './training/games/tactics.ts'
 import { groupFamily } from './training/groups.ts'
+import { athleteFileFamily } from './training/office/athlete-files.ts'
+import { backupFamily } from './training/office/backup.ts'
+import { classFamily } from './training/office/classes.ts'
+import { sheetFamily } from './training/office/sheets.ts'
+import { staffFamily } from './training/office/staff.ts'
 import { bindingFamily } from './training/parents/bindings.ts'
 import { childReportFamily } from './training/parents/child-report.ts'
 import { childCodeFamily } from './training/parents/codes.ts'
@@ -62,6 +67,11 @@ export const families: Family[] = [
   messageFamily,
   childReportFamily,
   petWallFamily,
+  athleteFileFamily,
+  classFamily,
+  staffFamily,
+  sheetFamily,
+  backupFamily,
   badgeFamily,
   userFamily,
   feedbackFamily,

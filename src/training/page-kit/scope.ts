@@ -47,6 +47,9 @@ export function useSchoolScope(allowOffline = false): SchoolScope {
   )
 }
 
+/** For a page that works for nobody in particular: current for as long as it stands. */
+export const usePageScope = (): Scope => useUntilReplaced((current) => ({ current }), [])
+
 /** Like `useMemo`, and the value can ask whether it is still the one of a view that still stands. */
 export function useUntilReplaced<T>(make: (inUse: Current) => T, keys: readonly unknown[]): T {
   const inUse = useRef<object | undefined>(undefined)

@@ -40,3 +40,10 @@ export function useLoadOnce<T>(
   useLayoutEffect(() => void reload(), [reload])
   return { ...state.value, reload }
 }
+
+/** For a session that keeps its own reads: at once, on every later show and on pull-down. */
+export function useReads(read: () => unknown): void {
+  useLayoutEffect(() => void read(), [read])
+  useLaterShow(() => read())
+  usePullDown(() => read())
+}

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { Refusal } from '../../common/refusal.ts'
 import { text } from '../ground/fields.ts'
+import { dropPicture, keepPicture, picture } from '../ground/media.ts'
 import { type Family, route } from '../ground/route.ts'
 import { passwordFits } from '../ground/secrets.ts'
 import type { Db } from '../ground/store.ts'
@@ -11,6 +12,8 @@ import { acceptInvite } from './schools.ts'
 import { type Account, accounts, isAdministrator, memberships } from './tables.ts'
 
 const renaming = v.strictObject({ role, name: text(64) })
+const newName = v.strictObject({ name: text(64) })
+const newAvatar = v.strictObject({ file: picture })
 const childInvite = v.strictObject({ role, inviteCode: text(64) })
 const closing = v.strictObject({ role, password: v.string() })
 
@@ -26,6 +29,17 @@ export const ownAccountFamily: Family = {
         return { data: { name } }
       },
     ),
+
+    route('PUT /auth/profile', { who: signedIn, body: newName }, ({ db, account, body }) => {
+      db(accounts).put({ ...account, ...body })
+      return {}
+    }),
+
+    route('POST /auth/avatar', { who: signedIn, body: newAvatar }, ({ db, account, body }) => {
+      dropPicture(db, account.avatarUrl ?? null)
+      const { avatarUrl } = db(accounts).put({ ...account, avatarUrl: keepPicture(db, body.file) })
+      return { data: { avatarUrl } }
+    }),
 
     route('POST /auth/password/add-school', { who: parent, body: childInvite }, ({ db, account, body }) => ({
       data: { schoolId: acceptInvite(db, account, body.inviteCode) },

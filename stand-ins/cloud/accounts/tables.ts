@@ -13,6 +13,7 @@ export interface Account {
   phone: string | null
   password: PasswordHash | null
   closed: boolean
+  avatarUrl?: string
 }
 
 /** A viewer is a teacher who may only read. */
@@ -50,6 +51,6 @@ export function isAdministrator({ role }: Membership): boolean {
 }
 
 /** What others may know of an account. */
-export function profileOf({ id, name }: Account): object {
-  return { id, name, avatarUrl: null }
+export function profileOf({ id, name, avatarUrl }: Account): object {
+  return { id, name, avatarUrl: avatarUrl ?? null }
 }

@@ -20,6 +20,8 @@ export function createApi(routes: readonly Route[]): (request: ApiRequest, world
     }
     const reply =
       operationScope && operationId ? once(world.db, operationScope, operationId, request, work) : work()
+    if (typeof reply['csv'] === 'string')
+      return { status: 200, type: 'text/csv; charset=utf-8', body: reply['csv'] }
     return json(200, { success: true, ...reply })
   }
 }

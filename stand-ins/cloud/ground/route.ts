@@ -36,7 +36,7 @@ export type Guard<Caller extends Admitted> = (request: ApiRequest, world: World)
 
 export const anyone: Guard<Admitted> = () => ({})
 
-/** The members of the reply beside `success`, such as `data` and `count`. */
+/** The members of the reply beside `success`, such as `data` and `count`. A `csv` is sent alone, as a file. */
 export type Reply = Record<string, unknown>
 
 export interface Route {

@@ -80,7 +80,9 @@ export function openStore(file: string): Store {
         return row
       }
       const nextId = () => {
-        const last = (db(serials).get(of.name)?.last ?? 0) + 1
+        let last = (db(serials).get(of.name)?.last ?? 0) + 1
+        // Restored rows bring their ids with them.
+        while (tables.get(of.name)?.has(String(of.idOf(last)))) last++
         db(serials).put({ id: of.name, last })
         return of.idOf(last)
       }

@@ -11,7 +11,7 @@ import { type Athlete, athletes, marks, records, removals, teamMembers } from '.
 const REMOVALS_A_PAGE = 50
 
 /** Student numbers, health and guardians are not the cloud's business: a record with any of them is refused. */
-const newAthlete = v.strictObject({
+export const newAthlete = v.strictObject({
   name: text(32),
   event: v.picklist(EventOrder),
   initialScore: v.pipe(v.number(), v.minValue(0), v.maxValue(100_000)),
@@ -40,6 +40,10 @@ export const athleteFamily: Family = {
           .map((athlete) => withBests(school, athlete)),
       }
     }),
+
+    route('POST /athletes', { who: teacher, body: newAthlete }, (call) => ({
+      data: addAthlete(call.school, call.now, call.body),
+    })),
 
     route(
       'POST /athletes/operation-v2',

@@ -25,7 +25,7 @@ interface Group {
   athleteIds: string[]
 }
 
-const groups = table<Group>('group')
+export const groups = table<Group>('group')
 
 const NO_DATA = -1
 

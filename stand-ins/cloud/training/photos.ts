@@ -22,9 +22,12 @@ interface GroupPhoto {
 }
 
 const NEXT = 'next'
+const FACES = 'faces'
 
 const groupPhotos = table<GroupPhoto>('group-photo')
 const staged = fleetingTable<{ id: string; faces: Faces }>('staged-photo')
+
+const outages = fleetingTable<{ id: string }>('outage')
 
 const groupForm = v.strictObject({ file: picture, session: halfDay, cutoff: clockTime })
 const faceForm = v.strictObject({ file: picture, athleteId: id })
@@ -57,6 +60,7 @@ export const photoFamily: Family = {
     }),
 
     route('POST /photos/face', { who: teacher, body: faceForm }, (call) => {
+      if (call.db(outages).get(FACES)) throw new Refusal(503, 'FACE_UNAVAILABLE', '云端未配置人脸识别服务')
       const { athleteId, file } = call.body
       const facePhotoUrl = keepPicture(call.db, file)
       setFace(call, athleteId, facePhotoUrl)
@@ -72,6 +76,11 @@ export const photoFamily: Family = {
 
 export function stageNextPhoto(db: Db, faces: Faces): void {
   db(staged).put({ id: NEXT, faces })
+}
+
+export function offerFaces(db: Db, offered: boolean): void {
+  if (offered) db(outages).remove(FACES)
+  else db(outages).put({ id: FACES })
 }
 
 function ownOfToday({ school, account, now }: AtSchool & World): GroupPhoto[] {

@@ -62,7 +62,7 @@ type NewPlan = v.InferOutput<typeof newPlan>
 
 const batch = v.strictObject({ plans: v.pipe(v.array(newPlan), v.maxLength(MOST_PLANS)) })
 
-const plans = table<NewPlan & { id: string; schoolId: string; ref: string; teamName: string }>('plan')
+export const plans = table<NewPlan & { id: string; schoolId: string; ref: string; teamName: string }>('plan')
 
 export const planFamily: Family = {
   name: 'plans',

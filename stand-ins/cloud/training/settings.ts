@@ -8,7 +8,7 @@ const setting = v.strictObject({
   value: v.pipe(v.string(), v.maxLength(65_536)),
 })
 
-const settings = table<{ id: string; schoolId: string; key: string; value: string }>('setting')
+export const settings = table<{ id: string; schoolId: string; key: string; value: string }>('setting')
 
 /** A school's settings are texts that the cloud does not read. */
 export const settingFamily: Family = {

@@ -23,7 +23,7 @@ const newItem = v.strictObject({
 })
 
 /** The id is the item's key. */
-const customItems = table<v.InferOutput<typeof newItem> & { id: string; schoolId: string }>('custom')
+export const customItems = table<v.InferOutput<typeof newItem> & { id: string; schoolId: string }>('custom')
 
 const builtIn = new Map(Object.values(SUB_EVENTS).flatMap((items) => items.map((item) => [item.key, item])))
 

@@ -66,7 +66,7 @@ export const statisticsFamily: Family = {
   ],
 }
 
-const isChosen = (wanted: string, value: string) => wanted === 'all' || wanted === value
+export const isChosen = (wanted: string, value: string) => wanted === 'all' || wanted === value
 const classOf = ({ className }: Athlete) => className || '未分班'
 const labelsOf = ({ id, name, className }: Athlete) => ({ athleteId: id, name, className })
 const distinct = (values: string[]) => [...new Set(values)].sort()

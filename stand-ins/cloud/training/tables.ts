@@ -15,6 +15,7 @@ export interface Athlete {
   petLevel: number
   petExp: number
   combo: number
+  coachComment?: string
   createdAt: number
   updatedAt: number
 }

@@ -33,11 +33,11 @@ export const teamFamily: Family = {
       ),
     })),
 
-    route('POST /teams', { who: teacher, body: newTeam }, ({ school, body }) => ({
+    route('POST /teams', { who: administrator, body: newTeam }, ({ school, body }) => ({
       data: foundTeam(school, body, []),
     })),
 
-    route('POST /teams/with-roster', { who: teacher, body: newTeam }, ({ school, body }) => ({
+    route('POST /teams/with-roster', { who: administrator, body: newTeam }, ({ school, body }) => ({
       data: foundTeam(school, body, athletesOf(school, body.sport)),
     })),
 

@@ -80,7 +80,7 @@ export function openPointsBook(school: School, file: string) {
         points: rankRows(rows, { excludeShop: true })[0]?.total ?? 0,
         recentPoints: rows
           .slice(-RECENT_ROWS)
-          .map(({ at, rule_name, delta }) => ({ at, name: rule_name, delta })),
+          .map(({ at, rule_name, delta }) => ({ at: shownTime(at), name: rule_name, delta })),
       }
     },
   }
@@ -123,4 +123,10 @@ function validators(school: School): Pick<PointsBooks, 'validatePersonal' | 'val
 
 function isInClass(uid: string, classId: string, { students }: School): boolean {
   return students.some((student) => student.student_uid === uid && student.classId === classId)
+}
+
+/** The phone shows a row's time as it comes, so it comes as a teacher reads it: 12/23 10:00. */
+function shownTime(at: string): string {
+  const parts = { month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
+  return new Date(at).toLocaleString('zh-CN', parts)
 }

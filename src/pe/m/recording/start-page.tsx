@@ -1,3 +1,4 @@
+import '../shell/navigation/navigation.ts'
 import { type ComponentChild, type ComponentChildren, render } from 'preact'
 import type { PageWorld } from '../../../kit/env/env.ts'
 import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'

@@ -1,4 +1,4 @@
-import { classLabelsOf } from '../../catalogue/athlete-words.ts'
+import { classLabelsOf } from '../../catalogue/class-labels.ts'
 import { useTrainingStore } from '../../use-training.ts'
 import { ChipChoice, plainOptions } from './chip-choice.tsx'
 

@@ -14,7 +14,7 @@ const board = v.strictObject({
 
 type Board = Omit<v.InferOutput<typeof board>, 'id'>
 
-const tactics = table<Board & { id: string; schoolId: string }>('tactic')
+export const tactics = table<Board & { id: string; schoolId: string }>('tactic')
 
 export const tacticFamily: Family = {
   name: 'tactics',

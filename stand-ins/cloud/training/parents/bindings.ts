@@ -92,6 +92,6 @@ function cardOf(school: SchoolDb, now: number, child: Athlete): object {
     ...labelsOf(child),
     today: today ? { status: today.status, checkInTime: today.checkInTime } : null,
     weekStats: total > 0 ? { attended: onTime + late, scheduled: total } : null,
-    coachComment: '',
+    coachComment: child.coachComment ?? '',
   }
 }

@@ -1,3 +1,4 @@
+import '../../shell/navigation/navigation.ts'
 import { render } from 'preact'
 import '../../../../kit/ui/page.css'
 import { ALLOWED_MARK, PE_ADMIN_DASH } from '../../../admin/pe-admin-dash.ts'

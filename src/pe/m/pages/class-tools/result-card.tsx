@@ -47,7 +47,7 @@ function Shown({ result, picked }: { result: ClassToolsResult; picked: number })
               <b class="m-num">{at + 1}</b>
               <span class="m-grow tools-members">
                 {members.map(labelOf).map((label, place) => (
-                  <span key={label}>{place < members.length - 1 ? `${label}、` : label}</span>
+                  <span key={place}>{place < members.length - 1 ? `${label}、` : label}</span>
                 ))}
               </span>
             </li>

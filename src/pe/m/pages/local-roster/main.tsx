@@ -1,5 +1,4 @@
 import '../../../../kit/ui/page.css'
-import '../../shell/navigation/navigation.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { ask } from '../../../../kit/ui/question.tsx'
 import { readersFor } from '../../../standard-file/readers.ts'

@@ -1,5 +1,4 @@
 import '../../../../kit/ui/page.css'
-
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { ask } from '../../../../kit/ui/question.tsx'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'

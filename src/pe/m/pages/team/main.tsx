@@ -1,5 +1,4 @@
 import '../../../../kit/ui/page.css'
-import '../../shell/navigation/navigation.ts'
 import '../../timing/motion/motion.ts'
 import { signal } from '@preact/signals'
 import type { ComponentChild } from 'preact'

@@ -1,3 +1,4 @@
+import '../../shell/navigation/navigation.ts'
 import { render } from 'preact'
 import '../../../../kit/ui/page.css'
 import { Button } from '../../../../kit/ui/button.tsx'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createSession as listen } from '../../pages/listen/session.ts'
+import { KINDS } from '../../pages/note/kinds.ts'
 import { createSession as note } from '../../pages/note/session.ts'
 import { createSession as snap } from '../../pages/snap/session.ts'
 import { openRecording, pairedPhone, type World } from '../testing/open-recording.ts'
@@ -30,12 +31,18 @@ const pages = {
   },
 }
 
-test.each(Object.entries(pages))(
-  'wherever the app dies, one %s arrives after the next press',
-  async (type, open) => {
+const cases = Object.entries(pages).flatMap(([type, open]) =>
+  ['in reach', 'out of reach'].map((where) => ({ type, open, where })),
+)
+
+test.each(cases)(
+  'wherever the app dies $where, one $type arrives after the next press',
+  async ({ type, open, where }) => {
     for (let writes = 1, crashed = true; crashed; writes++) {
       const world = await pairedPhone()
       const { phone, run, computer } = world
+      const { origin } = computer
+      if (where === 'out of reach') computer.origin = 'http://elsewhere'
       const { tab, deps } = await openPage(world)
       const page = open(deps)
       await run(page.fill())
@@ -51,7 +58,8 @@ test.each(Object.entries(pages))(
       const again = open((await openPage(world)).deps)
       await phone.clock.advance(1000)
       again.send()
-      await phone.clock.advance(30_000)
+      computer.origin = origin
+      await phone.clock.advance(120_000)
       expect([writes, computer.inbox.records().filter((record) => record.type === type).length]).toEqual([
         writes,
         1,
@@ -80,4 +88,19 @@ test('a snap keeps photo and note when its student has left, and says that the l
   const { form, message } = snap(deps)
   expect(form.fields.value).toMatchObject({ photo: PHOTO, note: '起跳', student: null })
   expect(message.value?.text).toContain('周舟')
+})
+
+test('a contact for a student who has left is refused, and comes back with its text and nobody chosen', async () => {
+  const world = await pairedPhone()
+  const session = note((await openPage(world)).deps)
+  session.choose(KINDS.find(({ key }) => key === 'contact') ?? KINDS[0])
+  session.type('n-student', 'gone')
+  session.type('n-topic', '两周不跑跳')
+  session.send()
+  await world.phone.clock.advance(10_000)
+  const { form } = session.tab.value
+  await world.run(form.checkReceipt())
+  expect(form.phase.value).toBe('failed')
+  await world.run(form.editAgain())
+  expect(form.fields.value.values).toMatchObject({ 'n-student': '', 'n-topic': '两周不跑跳' })
 })

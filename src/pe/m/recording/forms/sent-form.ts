@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import { fieldsOf } from '../../../../kit/plain-data.ts'
 import { errorText } from '../../hub/hub-error.ts'
 import type { SubmitResult } from '../../hub/records.ts'
 import type { Message, Tone } from '../messages.ts'
@@ -144,7 +145,8 @@ export function openSentForm<Fields extends object>(
     },
     async editAgain() {
       if (phase.peek() !== 'failed' || !(await ask(EDIT_AGAIN)) || !life.holds()) return
-      form.release()
+      // Read afresh: what it named when it was sent, such as a student, may be gone.
+      form.release(plan.read(fieldsOf(form.fields.peek())))
       answer.value = undefined
       say(undefined, '可继续编辑本机草稿。')
     },

@@ -2,6 +2,7 @@ import { useState } from 'preact/hooks'
 import { Badge } from '../../../../kit/ui/badge.tsx'
 import { Button } from '../../../../kit/ui/button.tsx'
 import { Card } from '../../../../kit/ui/card.tsx'
+import { classLabel } from '../../../catalogue/class-labels.ts'
 import { formatScore } from '../../../catalogue/scores.ts'
 import { EVENT_UNITS } from '../../../catalogue/sports.ts'
 import { eventLabel } from '../../../catalogue/sub-events.ts'
@@ -9,7 +10,6 @@ import { directionPendingLabel, isDirectionUnknown, type ScoreSeries } from '../
 import type { Athlete } from '../../../store/state.ts'
 import { TrendColumns } from '../../../widgets/charts/trend-columns.tsx'
 import { Icon } from '../../../widgets/icon.tsx'
-import { classOf } from '../class-names.ts'
 import { itemWords, progressStars } from './figures.ts'
 import type { HonourBoard } from './session.ts'
 
@@ -94,7 +94,7 @@ function SeriesCard({ row }: { row: ScoreSeries }) {
     </span>
   )
   return (
-    <Card title={name} note={`${classOf(row)} · ${label} · ${count} 次测试`} aside={aside}>
+    <Card title={name} note={`${classLabel(row)} · ${label} · ${count} 次测试`} aside={aside}>
       {count >= 2 ? (
         <TrendColumns
           points={points.map(({ score }) => score)}

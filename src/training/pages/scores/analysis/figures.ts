@@ -1,10 +1,10 @@
+import { ALL } from '../../../catalogue/class-labels.ts'
 import { EVENT_HIGHER_BETTER } from '../../../catalogue/sports.ts'
 import { findSubEvent } from '../../../catalogue/sub-events.ts'
 import { trainingGain } from '../../../records/gain.ts'
 import { directionPendingLabel, isDirectionUnknown, type ScoreSeries } from '../../../records/records-api.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { HBar } from '../../../widgets/charts/h-bars.tsx'
-import { ALL } from '../class-names.ts'
 
 const STARS = 3
 

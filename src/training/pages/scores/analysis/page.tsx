@@ -4,6 +4,7 @@ import { Button } from '../../../../kit/ui/button.tsx'
 import { Card } from '../../../../kit/ui/card.tsx'
 import { ChipRail } from '../../../../kit/ui/chip.tsx'
 import { Notice, Wait } from '../../../../kit/ui/notice.tsx'
+import { ALL, classLabelsOf } from '../../../catalogue/class-labels.ts'
 import { EventOrder } from '../../../catalogue/sports.ts'
 import { eventLabel, getSubEvents } from '../../../catalogue/sub-events.ts'
 import { useSchoolScope } from '../../../page-kit/scope.ts'
@@ -14,7 +15,6 @@ import { useTraining, useTrainingStore } from '../../../use-training.ts'
 import { HBars } from '../../../widgets/charts/h-bars.tsx'
 import { TeamContextBar } from '../../../widgets/team/context-bar.tsx'
 import { ChoiceChips } from '../choice-chips.tsx'
-import { ALL, classesOf } from '../class-names.ts'
 import { HonourCard, SeriesCards, StarsCard } from './cards.tsx'
 import { defaultEventFilter, improvementBars, improvementNote } from './figures.ts'
 import { readHonourBoard, readSeries, type ScoreFilters } from './session.ts'
@@ -100,7 +100,7 @@ export function ScoreAnalysis() {
 }
 
 function Filters({ className, event }: { className: Signal<string>; event: Signal<EventFilter> }) {
-  const classes = classesOf(useTrainingStore().athletes.value).map((name) => ({ key: name, label: name }))
+  const classes = classLabelsOf(useTrainingStore().athletes.value).map((name) => ({ key: name, label: name }))
   const chosen = event.value
   function chooseClass(name: string): void {
     className.value = name

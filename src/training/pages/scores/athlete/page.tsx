@@ -5,6 +5,7 @@ import { Avatar } from '../../../../kit/ui/avatar.tsx'
 import { Button } from '../../../../kit/ui/button.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { classLabel } from '../../../catalogue/class-labels.ts'
 import { formatScore } from '../../../catalogue/scores.ts'
 import { EVENT_UNITS } from '../../../catalogue/sports.ts'
 import { eventLabel, type SubEvent } from '../../../catalogue/sub-events.ts'
@@ -15,7 +16,6 @@ import { DatePicker } from '../../../runtime/device/pickers.tsx'
 import { PageLifeContext, useRouteQuery } from '../../../runtime/page/life.ts'
 import type { Athlete } from '../../../store/state.ts'
 import { useTraining } from '../../../use-training.ts'
-import { classOf } from '../class-names.ts'
 import { FailureCard } from '../failure-card.tsx'
 import { ScoreField, secondsReading } from '../score-field.tsx'
 import { inputOf } from '../typed-scores.ts'
@@ -89,7 +89,7 @@ function AthleteCard({ athlete, test }: { athlete: Athlete; test: AthleteTest })
         <Avatar name={name} />
         <span class="m-grow">
           <b>{name}</b>
-          <small>{`${classOf(athlete)} · 主项 ${eventLabel(event)} · 个人最好 ${bestText(pb, EVENT_UNITS[event])}`}</small>
+          <small>{`${classLabel(athlete)} · 主项 ${eventLabel(event)} · 个人最好 ${bestText(pb, EVENT_UNITS[event])}`}</small>
         </span>
       </div>
       <div>

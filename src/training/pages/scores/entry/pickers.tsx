@@ -1,4 +1,5 @@
 import { ChipRail } from '../../../../kit/ui/chip.tsx'
+import { ALL } from '../../../catalogue/class-labels.ts'
 import {
   EVENT_LABELS,
   EVENT_SPORT,
@@ -9,7 +10,6 @@ import {
 } from '../../../catalogue/sports.ts'
 import { getSubEvents } from '../../../catalogue/sub-events.ts'
 import { ChoiceChips } from '../choice-chips.tsx'
-import { ALL } from '../class-names.ts'
 import { choiceOfSport, type ItemChoice } from './choice.ts'
 import type { EntryPlace } from './place.ts'
 import type { Entry } from './session.ts'

@@ -1,8 +1,8 @@
 import { computed } from '@preact/signals'
 import { isBlank } from '../../../../kit/plain-data.ts'
+import { ALL, classLabel, classLabelsOf } from '../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { TrainingStore } from '../../../store/store.ts'
-import { ALL, classesOf, classOf } from '../class-names.ts'
 import { hasInput } from '../typed-scores.ts'
 import type { ScoreDraft } from './draft/draft.ts'
 import type { EntryPlace } from './place.ts'
@@ -21,7 +21,8 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
   const visible = computed(() =>
     unfiltered.value.filter(
       (athlete) =>
-        passes(draft.filterEvent.value, athlete.event) && passes(draft.filterClass.value, classOf(athlete)),
+        passes(draft.filterEvent.value, athlete.event) &&
+        passes(draft.filterClass.value, classLabel(athlete)),
     ),
   )
   const filled = computed(() => visible.value.filter(({ id }) => hasInput(draft.inputs.value, id)).length)
@@ -29,7 +30,7 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
     members,
     visible,
     filled,
-    classes: computed(() => classesOf(unfiltered.value)),
+    classes: computed(() => classLabelsOf(unfiltered.value)),
     /** Inputs of athletes outside the filters. */
     hidden: computed(
       () => Object.values(draft.inputs.value).filter((text) => !isBlank(text)).length - filled.value,

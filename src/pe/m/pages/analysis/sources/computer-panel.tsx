@@ -52,7 +52,7 @@ export function ComputerPanel({ session: { computer, sources, computerAddress } 
       <Button onPress={() => sources.readComputer(chosen.requestId, address)}>读取电脑快照</Button>
       <Button
         look="ghost"
-        hint="按电脑下发的任务在 APP 里登记的体测成绩"
+        hint="在 APP 里按任务登记的体测"
         onPress={() => sources.readRegistrations(chosen.requestId)}
       >
         读取任务登记

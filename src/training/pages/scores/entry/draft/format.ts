@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { fieldsOf, isMap } from '../../../../../kit/plain-data.ts'
+import { ALL } from '../../../../catalogue/class-labels.ts'
 import type { SubEvent } from '../../../../catalogue/sub-events.ts'
 import { parseJson } from '../../../../parse-json.ts'
 import {
@@ -7,7 +8,6 @@ import {
   type ScoreRow,
   trackScoreAttempts,
 } from '../../../../records/score-attempts.ts'
-import { ALL } from '../../class-names.ts'
 import { type Inputs, isInputs } from '../../typed-scores.ts'
 
 /** What the coach sets on the page. */

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks'
 import { Avatar } from '../../../../../kit/ui/avatar.tsx'
 import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { classLabel } from '../../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../../store/state.ts'
-import { classOf } from '../../class-names.ts'
 import './rows.css'
 
 export interface RecordListRow {
@@ -43,7 +43,7 @@ function Row({ athlete, row, onEdit, onSelect }: Choices & { athlete: Athlete; r
         <Avatar name={athlete.name} />
         <span class="m-grow">
           <b>{athlete.name}</b>
-          <small>{classOf(athlete)}</small>
+          <small>{classLabel(athlete)}</small>
         </span>
         {score !== null && <span class="m-num">{score}</span>}
       </button>

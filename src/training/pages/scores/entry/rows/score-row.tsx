@@ -3,9 +3,9 @@ import { useMemo } from 'preact/hooks'
 import { isBlank } from '../../../../../kit/plain-data.ts'
 import { Avatar } from '../../../../../kit/ui/avatar.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { classLabel } from '../../../../catalogue/class-labels.ts'
 import { gradeOf, parseScoreInput } from '../../../../catalogue/scores.ts'
 import type { Athlete } from '../../../../store/state.ts'
-import { classOf } from '../../class-names.ts'
 import { ScoreField, secondsReading } from '../../score-field.tsx'
 import { inputOf } from '../../typed-scores.ts'
 import type { Entry } from '../session.ts'
@@ -31,7 +31,7 @@ export function ScoreRow({ entry, athlete }: { entry: Entry; athlete: Athlete })
       <span class="m-grow">
         <b>{athlete.name}</b>
         <small>
-          <span>{classOf(athlete)}</span>
+          <span>{classLabel(athlete)}</span>
           <span>{secondsReading(text, inputType)}</span>
         </small>
       </span>

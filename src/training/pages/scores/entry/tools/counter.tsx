@@ -3,8 +3,8 @@ import { entryOf } from '../../../../../kit/plain-data.ts'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { classLabel } from '../../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../../store/state.ts'
-import { classOf } from '../../class-names.ts'
 import { inputOf } from '../../typed-scores.ts'
 import type { Entry } from '../session.ts'
 import { ToolScreen } from './tool-screen.tsx'
@@ -86,7 +86,7 @@ function CountOverlay({ title, unit, roster, values, onChange, onHandoff, onClos
           <li key={athlete.id} class="entry-count">
             <span class="m-grow">
               <b>{athlete.name}</b>
-              <small>{classOf(athlete)}</small>
+              <small>{classLabel(athlete)}</small>
             </span>
             <button
               type="button"

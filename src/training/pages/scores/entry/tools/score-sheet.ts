@@ -1,10 +1,10 @@
 import { isBlank } from '../../../../../kit/plain-data.ts'
 import type { SmartEntryOptions } from '../../../../../pe/m/score-entry/text/options.ts'
 import type { SmartEntryPerson } from '../../../../../pe/m/score-entry/text/parse.ts'
+import { classLabel } from '../../../../catalogue/class-labels.ts'
 import { parseScoreInput } from '../../../../catalogue/scores.ts'
 import { WATCHDOG_MS, withWatchdog } from '../../../../page-kit/navigation/watchdog.ts'
 import type { Athlete } from '../../../../store/state.ts'
-import { classOf } from '../../class-names.ts'
 import { hasInput, inputOf } from '../../typed-scores.ts'
 import type { Entry } from '../session.ts'
 
@@ -44,7 +44,7 @@ export function scoreSheetOptions(entry: Entry, onTaken: () => void): SmartEntry
     return {
       key: athlete.id,
       name: athlete.name,
-      detail: classOf(athlete),
+      detail: classLabel(athlete),
       existing: inputOf(draft.inputs.peek(), athlete.id).trim() || saved,
       blocked: BLOCKED[athlete.status] ?? '',
     }

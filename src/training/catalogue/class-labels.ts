@@ -2,7 +2,8 @@ interface InClass {
   className?: string | null | undefined
 }
 
-export const MARK_LABELS = { on_time: '准时', late: '迟到', absent: '缺勤', leave: '请假' } as const
+/** The value of a filter that lets everybody through. */
+export const ALL = 'all'
 
 export const classLabel = ({ className }: InClass): string => className || '未分班'
 

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import type { ChildGrowthReport } from '../../api/endpoints/child-report.ts'
+import { improvementShare, recentTests, trendPicture } from './child/figures.ts'
+import { petWallView } from './home/pet-wall.ts'
+import { gridOf, monthAfter } from './leaves/calendar.ts'
+
+const sprinter = (scores: number[], topPercent: number | null): ChildGrowthReport => ({
+  athlete: { name: '甲', event: 'sprint', petLevel: 1 },
+  scoreStats: {
+    points: scores.map((score, date) => ({ date, score })),
+    count: scores.length,
+    improvement: 0,
+  },
+  monthStats: { rate: 0, total: 0, on_time: 0, late: 0, absent: 0, leave: 0 },
+  topPercent,
+})
+
+test.each([
+  [[13.2, 12.8], null, ['最佳', '平均']],
+  [[12.8, 13.2], null, [undefined, '平均']],
+  [[13, 13, 12.8, 13.2], 0, ['前 0%', '平均', '平均']],
+])('the times %j with the rank %j are tagged %j', (scores, topPercent, tags) => {
+  expect(recentTests(sprinter(scores, topPercent)).map(({ tag }) => tag)).toEqual(tags)
+})
+
+test.each([
+  [8, 2, -5],
+  [0, 2, 0],
+  [8, 1, 0],
+])('a loss of 0.4 from %d in %d tests is %d percent', (first, count, share) => {
+  expect(improvementShare({ points: [], first, count, improvement: -0.4 })).toBe(share)
+})
+
+test('the trend has the best score at the top, and needs two', () => {
+  const line = (scores: number[], higherBetter: boolean) =>
+    /d="(M[^"Z]+)"/.exec(atob(trendPicture(scores, higherBetter)?.split(',')[1] ?? ''))?.[1]
+  expect(line([13.2, 12.8], false)).toBe('M8.0,92.0 L292.0,8.0')
+  expect(line([4, 4], true)).toBe('M8.0,92.0 L292.0,92.0')
+  expect(line([4], true)).toBeUndefined()
+})
+
+test('the calendar begins its weeks on Sunday and crosses the year', () => {
+  const grid = gridOf(monthAfter({ year: 2027, month: 12 }, 2))
+  expect([...grid.slice(0, 3), grid.at(-1)]).toEqual([undefined, undefined, '2028-02-01', '2028-02-29'])
+})
+
+test('a wall shows only pets under their own kind’s name', () => {
+  const pets = [
+    { kind: 12, name: '青岚龙', lv: 3 },
+    { kind: 12, name: '王浩宇', lv: 9 },
+  ]
+  const snapshot = {
+    pets,
+    petCount: 2,
+    avgLv: 6,
+    maxLv: 9,
+    tank: { pct: 130 },
+    syncedAt: '2026-03-05T14:23:11Z',
+  }
+  expect(petWallView({ className: '一班', snapshot })).toEqual({
+    title: '一班宠物墙',
+    pets: [{ name: '青岚龙', emoji: '🐲', level: 3 }],
+    summary: '2 只宠物 · 平均 Lv6 · 最高 Lv9（只读 · 不显示个人积分）',
+    tank: '班级能量罐还未点亮，继续加油攒经验',
+    filled: 100,
+    synced: '03-05 14:23 更新',
+  })
+  expect(petWallView({ className: '二班', snapshot: {} })).toBeUndefined()
+})

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest'
+import { stopwatchKey } from '../../../records/stopwatch-rounds.ts'
+import type { Athlete } from '../../../store/state.ts'
+import { trainingPhone } from '../../../testing/test-training.ts'
+import { NOT_KEPT } from './keeper.ts'
+import { createWatch } from './session.ts'
+import { formatTime } from './words.ts'
+
+const KEY = stopwatchKey('a1', 's1', null)
+
+const athlete = (id: string) => ({ id, name: `队员${id}`, className: '', status: 'active' }) as Athlete
+
+/** A running round of two athletes, started ten seconds ago. */
+async function runningRound() {
+  const world = trainingPhone()
+  const training = await world.launch()
+  const { clock } = world.phone
+  const { store } = training
+  store.schools.value = [{ schoolId: 's1', name: '', role: 'member' }]
+  store.athletes.value = ['x', 'y'].map(athlete)
+  const read = async () => undefined
+  const services = {
+    ...training,
+    store: { ...store, fetchGroups: async () => true, fetchAthletes: read, fetchEventUniverse: read },
+    overlays: { confirm: async () => true },
+    device: { vibrate() {} },
+  }
+  async function open() {
+    const watch = createWatch(services, { key: KEY, offline: false, current: () => true })
+    await clock.until(Promise.all([watch.restore(), watch.roster.reload()]))
+    return watch
+  }
+  const watch = await open()
+  const began = clock.now() - 10_000
+  watch.pressLeft(began)
+  return { training, clock, watch, began, open }
+}
+
+test.each([
+  [0, '0:00.00'],
+  [13_455, '0:13.46'],
+  [59_995, '1:00.00'],
+  [3_720_000, '62:00.00'],
+])('%d ms read %s', (ms, text) => expect(formatTime(ms)).toBe(text))
+
+test('a double tap on the start is no lap, and the 201st is refused while the clock runs on', async () => {
+  const { watch, began } = await runningRound()
+  watch.pressLeft(began + 119)
+  expect(watch.round.value.laps).toEqual([])
+  for (let lap = 0; lap < 201; lap++) watch.pressLeft(began + 120 + lap)
+  expect(watch.round.value).toMatchObject({ running: true, laps: { length: 200 } })
+  expect(watch.message.value.text).toContain('本轮已记200次')
+})
+
+test('a round that is continued after the roster changed keeps its own, and stays readable', async () => {
+  const { training, watch, began, open } = await runningRound()
+  watch.takeLap(began + 1000, 'y')
+  watch.pressRight(began + 2000)
+  training.store.athletes.value = ['x', 'z'].map(athlete)
+  watch.pressLeft(began + 3000)
+  expect((await open()).round.value).toMatchObject({
+    rosterIds: ['x', 'y'],
+    laps: [{ athleteId: 'y', ms: 1000 }],
+  })
+})
+
+test('a clock that was set back refuses laps; stopping keeps the earlier ones', async () => {
+  const { training, clock, watch, began, open } = await runningRound()
+  watch.takeLap(began + 1000)
+  training.stopwatches.writeStopwatch(KEY, { ...watch.round.value, base: clock.now() + 60_000 })
+  const again = await open()
+  again.pressLeft(clock.now())
+  expect(again.clockFault.value).toBe(true)
+  again.pressRight(clock.now())
+  expect(again.round.value).toMatchObject({ running: false, time: 0, laps: [{ ms: 1000 }] })
+  expect(again.clockFault.value).toBe(false)
+})
+
+test('a round does not end over unsaved laps, and comes back when its successor cannot be saved', async () => {
+  const { training, clock, watch, began } = await runningRound()
+  watch.takeLap(began + 1000, 'x')
+  watch.pressRight(began + 2000)
+  await watch.endRound()
+  expect(watch.message.value.text).toContain('还有1笔已绑定成绩未确认保存')
+
+  watch.unbindLap(watch.round.value.laps[0]?.id ?? '')
+  await clock.settle()
+  training.trouble.database = true
+  await clock.until(watch.endRound())
+  expect(watch.warning.value).toBe(NOT_KEPT)
+  expect(training.stopwatches.readStopwatch(KEY)?.laps).toHaveLength(1)
+})
+
+test('an unreadable round stays stored until the coach clears it', async () => {
+  const { training, clock, open } = await runningRound()
+  training.vault.trainingStorage.setItem(KEY, '{"version":2}')
+  const watch = await open()
+  watch.pressLeft(clock.now())
+  expect(training.vault.trainingStorage.getItem(KEY)).toBe('{"version":2}')
+  await clock.until(watch.endRound())
+  expect(watch.restored.value).toBe(true)
+  expect(training.stopwatches.readStopwatch(KEY)?.laps).toEqual([])
+})

@@ -1,0 +1,65 @@
+import { type ReadonlySignal, signal } from '@preact/signals'
+import { failureText } from '../../../failure-text.ts'
+import type { PageServices } from '../../../page-kit/services.ts'
+import type { PlayTimeTracker } from './play-time.ts'
+
+/** Who is on court, as the vault's clocks have it. */
+export interface Court {
+  onCourt: ReadonlySignal<ReadonlyMap<string, number>>
+  read(): void
+  sendOn(athleteId: string): void
+  /** False when the stint is not in the cloud; the coach has been told. */
+  settlePlayer(athleteId: string): Promise<boolean>
+}
+
+export function createCourt(
+  { identity, vault, overlays }: Pick<PageServices, 'identity' | 'vault' | 'overlays'>,
+  tracker: PlayTimeTracker,
+): Court {
+  // Leaving the page ends every stint, and the coach must hear of a failure also then.
+  const sameCoach = identity.watch()
+  const onCourt = signal<ReadonlyMap<string, number>>(new Map())
+  const settling = new Map<string, Promise<boolean>>()
+
+  function read(): void {
+    if (!sameCoach() || !vault.trainingStorageReady()) return
+    try {
+      onCourt.value = tracker.active()
+    } catch {
+      overlays.toast('无法读取本机计时，请检查存储空间')
+    }
+  }
+
+  async function settle(athleteId: string): Promise<boolean> {
+    try {
+      await tracker.settle(athleteId)
+      return true
+    } catch (error) {
+      if (sameCoach()) overlays.toast(`${failureText(error, '暂未上传')}，已保留，请核对待确认提交`)
+      return false
+    } finally {
+      settling.delete(athleteId)
+      read()
+    }
+  }
+
+  return {
+    onCourt,
+    read,
+    sendOn(athleteId) {
+      try {
+        onCourt.value = new Map(onCourt.peek()).set(athleteId, tracker.start(athleteId))
+        overlays.toast('已上场，开始计时')
+      } catch (error) {
+        overlays.toast(failureText(error, '无法保存计时，请检查本机空间'))
+      }
+    },
+    async settlePlayer(athleteId) {
+      if (!onCourt.peek().has(athleteId)) return true
+      // A second tap would find the clock gone and announce a success that nobody has confirmed.
+      const outcome = settling.get(athleteId) ?? settle(athleteId)
+      settling.set(athleteId, outcome)
+      return outcome
+    },
+  }
+}

@@ -1,0 +1,79 @@
+import * as v from 'valibot'
+import { randomDigits } from '../../../api/operation-ids.ts'
+import { apiPath } from '../../../api/paths.ts'
+import type { Training } from '../../../create-training.ts'
+import { isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
+import { parseJson } from '../../../parse-json.ts'
+import type { Receipt } from '../../../records/intent.ts'
+import { vaultKey } from '../../../vault/keys.ts'
+
+/** The stints of one match. Each is a clock in the vault, until the outbox has its length. */
+export interface PlayTimeTracker {
+  /** When each player on court went on. */
+  active(): Map<string, number>
+  /** Gives the instant of the start. */
+  start(athleteId: string): number
+  /** Ends and posts the stint; nothing for a player without a clock. */
+  settle(athleteId: string): Promise<Receipt | undefined>
+}
+
+const clockForm = v.object({
+  startedAt: v.number(),
+  /** Once set it never changes, so that every post of the stint is the same. */
+  endedAt: v.optional(v.number()),
+  operationId: v.string(),
+})
+
+type MatchClock = v.InferOutput<typeof clockForm>
+
+export function createPlayTimeTracker(
+  { env, identity, vault, outbox }: Pick<Training, 'env' | 'identity' | 'vault' | 'outbox'>,
+  owner: TrainingOwner,
+  matchId: string,
+): PlayTimeTracker {
+  const storage = vault.trainingStorage
+  const prefix = vaultKey('pe-match-clock', owner, `${encodeURIComponent(matchId)}:`)
+  const keyOf = (athleteId: string) => prefix + encodeURIComponent(athleteId)
+  const keep = (athleteId: string, clock: MatchClock) =>
+    storage.setItem(keyOf(athleteId), JSON.stringify(clock))
+
+  function clockOf(athleteId: string): MatchClock | undefined {
+    const text = storage.getItem(keyOf(athleteId))
+    if (text === null) return undefined
+    const clock = parseJson(text)
+    if (v.is(clockForm, clock)) return clock
+    throw new Error('无法读取本机计时，请检查存储空间')
+  }
+
+  function assertOwner(): void {
+    if (!isSameOwner(identity.linkedTeacher(), owner)) throw new Error('请切回原账号和学校核对出场时间')
+  }
+
+  return {
+    active() {
+      const keys = storage.keys().filter((key) => key.startsWith(prefix))
+      const athleteIds = keys.map((key) => decodeURIComponent(key.slice(prefix.length)))
+      return new Map(athleteIds.map((athleteId) => [athleteId, clockOf(athleteId)?.startedAt ?? 0]))
+    },
+    start(athleteId) {
+      assertOwner()
+      if (!matchId) throw new Error('请先关联教师账号并选择比赛')
+      if (clockOf(athleteId)) throw new Error('请先结算该队员上一段出场时间')
+      const startedAt = env.clock.now()
+      keep(athleteId, { startedAt, operationId: `time-${randomDigits(env.random)}` })
+      return startedAt
+    },
+    // Nothing waits before the clock is gone, so a second call finds none and posts nothing.
+    async settle(athleteId) {
+      const clock = clockOf(athleteId)
+      if (!clock) return undefined
+      const { startedAt, endedAt = env.clock.now(), operationId } = clock
+      if (clock.endedAt === undefined) keep(athleteId, { startedAt, endedAt, operationId })
+      assertOwner()
+      const payload = { athleteId, deltaSeconds: Math.max(0, Math.round((endedAt - startedAt) / 1000)) }
+      const intent = outbox.retainRecordIntent(apiPath`/matches/${matchId}/play-time`, payload, operationId)
+      storage.removeItem(keyOf(athleteId))
+      return outbox.retryRecordIntent(intent)
+    },
+  }
+}

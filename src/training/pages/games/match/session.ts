@@ -1,0 +1,91 @@
+import type { ReadonlySignal } from '@preact/signals'
+import type { MatchRecord, MatchSide } from '../../../api/endpoints/matches.ts'
+import type { Current, TrainingOwner } from '../../../identity/people.ts'
+import type { PageServices } from '../../../page-kit/services.ts'
+import { createLoadSlot, createWriteSlot, type Loaded } from '../../../page-kit/slots.ts'
+import { toldCalls } from '../calls.ts'
+import { statLabel } from '../stat-labels.ts'
+import { type Court, createCourt } from './court.ts'
+import { createPlayTimeTracker } from './play-time.ts'
+
+/** One match as the cloud has it. Nothing is counted here: each change is followed by a read. */
+export interface MatchSession {
+  match: ReadonlySignal<Loaded<MatchRecord | undefined>>
+  court: Court
+  adding: ReadonlySignal<boolean>
+  load(): Promise<void>
+  /** Every call is one event, also while others are on their way. */
+  record(athleteId: string, statKey: string): Promise<void>
+  undo(athleteId: string, statKey: string): Promise<void>
+  /** Whether all have joined; the first failure stops the run. */
+  addPlayers(athleteIds: readonly string[], side: MatchSide): Promise<boolean>
+  /** Sends a player on, or takes them off. */
+  substitute(athleteId: string): Promise<void>
+  settleEveryone(): Promise<void>
+  end(): Promise<void>
+}
+
+export function createMatchSession(
+  services: PageServices,
+  owner: TrainingOwner,
+  matchId: string,
+  current: Current,
+): MatchSession {
+  const { matchesApi, overlays } = services
+  const { send } = toldCalls(overlays, current)
+  const reads = createLoadSlot<MatchRecord | undefined>(current)
+  const additions = createWriteSlot(current)
+  const court = createCourt(services, createPlayTimeTracker(services, owner, matchId))
+  const playing = () => [...court.onCourt.peek().keys()]
+  const load = () =>
+    reads.load((wanted) => toldCalls(overlays, wanted).read(matchesApi.detail(matchId), '加载失败'))
+
+  return {
+    match: reads.state,
+    court,
+    adding: additions.busy,
+    load,
+    async record(athleteId, statKey) {
+      if (await send(matchesApi.addEvent(matchId, athleteId, statKey), '记录失败')) await load()
+    },
+    async undo(athleteId, statKey) {
+      if (!(await send(matchesApi.undoEvent(matchId, athleteId, statKey), '撤销失败'))) return
+      await load()
+      if (current()) overlays.toast(`已撤销一笔${statLabel(statKey)}`)
+    },
+    async addPlayers(athleteIds, side) {
+      const outcome = await additions.run(async () => {
+        for (const athleteId of athleteIds) {
+          if (!(await send(matchesApi.addMember(matchId, athleteId, side), '加入失败'))) return false
+        }
+        void load()
+        return true
+      })
+      return outcome?.ok === true && outcome.value
+    },
+    async substitute(athleteId) {
+      if (reads.state.peek().value?.status !== 'live') return overlays.toast('比赛已结束，不能再累计出场时间')
+      if (!court.onCourt.peek().has(athleteId)) return court.sendOn(athleteId)
+      if (await court.settlePlayer(athleteId)) {
+        if (current()) overlays.toast('已换下并累计时长')
+        return load()
+      }
+      // A failure of this read must not take the place of the words about the kept stint.
+      return reads.load(() => toldCalls(overlays, () => false).read(matchesApi.detail(matchId), '加载失败'))
+    },
+    async settleEveryone() {
+      const settled = await Promise.all(playing().map(court.settlePlayer))
+      if (settled.length > 0 && settled.every(Boolean)) await load()
+    },
+    async end() {
+      const agreed = await overlays.confirm({
+        title: '结束比赛',
+        content: '结束后本场不再实时记分（数据保留可看）。在场球员将先结算出场时间。',
+        confirmText: '结束',
+      })
+      if (!agreed || !current()) return
+      for (const athleteId of playing()) if (!(await court.settlePlayer(athleteId))) return
+      if (current() && (await send(matchesApi.end(matchId), '操作失败'))) await load()
+    },
+  }
+}

@@ -1,0 +1,113 @@
+import { Avatar } from '../../../../kit/ui/avatar.tsx'
+import { Button } from '../../../../kit/ui/button.tsx'
+import { Card } from '../../../../kit/ui/card.tsx'
+import { Notice } from '../../../../kit/ui/notice.tsx'
+import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { withQuery } from '../../../api/paths.ts'
+import type { SchoolEntry } from '../../../identity/people.ts'
+import { isManager, useCurrentSchool } from '../../../page-kit/role.ts'
+import { useSchoolScope } from '../../../page-kit/scope.ts'
+import { useReads } from '../../../page-kit/use-load.ts'
+import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
+import { useSession } from '../../../page-kit/use-session.ts'
+import { APP_TITLE } from '../../../routes/routes.ts'
+import { usePageShare } from '../../../runtime/page/life.ts'
+import type { PageShare } from '../../../runtime/router/router.ts'
+import { Heading } from '../../../widgets/form/heading.tsx'
+import { rightsOver, roleName } from '../roles.ts'
+import { Classes } from './classes.tsx'
+import { createManageSession, type ManageSession } from './session.ts'
+import '../school.css'
+
+export function SchoolManage() {
+  useRequireAuth()
+  const scope = useSchoolScope()
+  const school = useCurrentSchool()
+  const session = useSession(scope, [], createManageSession)
+  useReads(session.load)
+  usePageShare(() => shareOf(school, session.code.peek()))
+
+  const error = session.members.value.error ?? session.classes.value.error
+  const manager = isManager(session.role.value)
+  return (
+    <div class="m-main">
+      <Heading caption="学校成员" title={`${school?.name || '学校'} · 成员`} />
+      {error && <Notice tone="bad">{error.message}</Notice>}
+      <Button look="small ghost" icon="refresh" onPress={session.load}>
+        刷新成员与班级
+      </Button>
+      {manager && <Invitation session={session} />}
+      {manager && <Classes session={session} />}
+      <Members session={session} coachId={scope.userId} />
+    </div>
+  )
+}
+
+function shareOf(school: SchoolEntry | undefined, invite: string): PageShare {
+  if (!school || !invite) return { title: APP_TITLE, route: '/pages/home/index' }
+  return {
+    title: `${school.name} - 邀请你加入青禾练伴`,
+    route: withQuery('/packages/school/index', { invite, sid: school.schoolId }),
+  }
+}
+
+function Invitation({ session }: { session: ManageSession }) {
+  const code = session.code.value
+  const generating = session.generating.value
+  return (
+    <Card title="邀请同事">
+      {code ? (
+        <div class="m-row">
+          <p class="m-grow training-code">{code}</p>
+          <Button look="small" onPress={session.copyCode}>
+            复制
+          </Button>
+        </div>
+      ) : (
+        <Button busy={generating} onPress={session.invite}>
+          生成邀请码
+        </Button>
+      )}
+      <div class="training-actions">
+        <Button look="small ghost" disabled={generating} onPress={session.invite}>
+          生成并复制同事邀请码
+        </Button>
+        <Button look="small ghost" onPress={session.copyParentInstructions}>
+          复制家长使用说明
+        </Button>
+      </div>
+    </Card>
+  )
+}
+
+const Members = ({ session, coachId }: { session: ManageSession; coachId: string | null }) => (
+  <section class="m-block">
+    <SectionHead title="成员列表" />
+    <ul class="m-lanes">
+      {session.members.value.value?.map((member) => {
+        const { changes, removable } = rightsOver(member, { id: coachId, role: session.role.value })
+        return (
+          <li key={member.id} class="school-member">
+            <Avatar name={member.name ?? ''} />
+            <span class="m-grow">
+              <b>{member.id === coachId ? `${member.name}(我)` : member.name}</b>
+              <small>{roleName(member.role)}</small>
+            </span>
+            {removable && (
+              <div class="training-actions">
+                {changes.map(({ label, to }) => (
+                  <Button key={to} look="small ghost" onPress={() => session.changeRole(member, to)}>
+                    {label}
+                  </Button>
+                ))}
+                <Button look="small ghost" bad onPress={() => session.removeMember(member)}>
+                  移除
+                </Button>
+              </div>
+            )}
+          </li>
+        )
+      })}
+    </ul>
+  </section>
+)
