@@ -11,7 +11,7 @@ export interface Figure {
   of: string
   what: string
   value: number
-  unit: 'ms' | 'KB'
+  unit: 'ms' | 'KB' | 'times'
   /** The same unit, measured in the same run. */
   reference?: number | undefined
   limit?: Limit | undefined

@@ -57,3 +57,27 @@ test('a knockout draw needs penalties and stays locked until it is booked and re
   await page.getByLabel('裁判 3').waitFor()
   await screenshot('meet-judges')
 }, 120_000)
+
+test('a result that never reached the outbox arrives when the home page opens', async () => {
+  const { page, open, computer } = await openPhone({ as: 'browser', size: 'cheap' })
+  await open('meet.html')
+  await page.getByRole('spinbutton').nth(0).fill('2')
+  await page.getByRole('spinbutton').nth(1).fill('0')
+  // As if the app had ended right after the marker: this page changes nothing in the storage any more.
+  await page.evaluate(() => {
+    const { setItem } = Storage.prototype
+    Storage.prototype.setItem = function (key, text) {
+      setItem.call(this, key, text)
+      if (!key.startsWith('pe-m-form-draft:meet:')) return
+      Storage.prototype.setItem = Storage.prototype.removeItem = () => {
+        throw new Error('The app has ended')
+      }
+    }
+  })
+  await press(page, '提交登记')
+  await says(page, '提交未完成')
+  const booked = () => computer.school.meetTasks.teamScores[0]?.expected
+  expect(booked()).not.toMatchObject({ score_h: 2 })
+  await open('index.html')
+  await expect.poll(booked, SLOW).toMatchObject({ score_h: 2, score_a: 0 })
+}, 120_000)

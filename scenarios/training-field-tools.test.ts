@@ -4,9 +4,6 @@ import { memberships } from '../stand-ins/cloud/accounts/tables.ts'
 import { defaultOwner } from '../stand-ins/owners.ts'
 import { openTraining, shownPage } from './support/training.ts'
 
-const shot = (page: Page, name: string, fullPage = true) =>
-  page.screenshot({ path: `/tmp/lead/shots/g-${name}.png`, fullPage }) // SHOT
-
 const GROUPING = '/packages/grouping/index'
 const STOPWATCH = '/packages/stopwatch/index'
 
@@ -40,7 +37,6 @@ test('another phone changes the interval preset: both ways out of the conflict',
   await saveElsewhere(0, 4)
   await work.fill('45')
   await says(page, '云端：20秒 × 4，休息 10秒（修订 1）')
-  await shot(page, 'i-conflict') // SHOT
   await button(page, '使用云端').tap()
   await expect.poll(() => work.inputValue()).toBe('20')
 
@@ -54,7 +50,6 @@ test('another phone changes the interval preset: both ways out of the conflict',
   await button(page, '设为我的默认体测规则').tap()
   await says(page, '· 已选用')
   await button(page, '开始').tap()
-  await shot(page, 'i-run', false) // SHOT
   await page.clock.setFixedTime(Date.now() + 112_000)
   await says(page, /^休息$/)
   await says(page, '第 2 / 4 轮')
@@ -69,7 +64,6 @@ test('groups are formed, adjusted and timed; a viewer can neither group nor time
   await button(page, '3 人组').tap()
   await button(page, '一键生成分组').tap()
   await says(page, '第 6 组')
-  await shot(page, 'g-groups') // SHOT
   await button(page, /移入下一组/).tap()
   await says(page, '已下移')
   cloud.control.failNext(409, '/groups/teams/team-track/move')
@@ -83,7 +77,6 @@ test('groups are formed, adjusted and timed; a viewer can neither group nor time
   await button(page, '左侧开始计时').tap()
   await button(page, /年级/).tap()
   await says(page, '已绑定1人 · 未测3人 · 未绑定计次0条')
-  await shot(page, 'sw-direct', false) // SHOT
   await button(page, '撤销最近一次计次').tap()
   await button(page, '右侧结束计时').tap()
   await button(page, '开始下一轮').tap()
@@ -114,7 +107,6 @@ test('an outline of drills outlasts a launch, and another sport asks first', {
   const { page } = phone
   await button(page, '加入提纲：绕体交接球').tap()
   await button(page, '加入提纲：镜面滑步').tap()
-  await shot(page, 'd-drills', false) // SHOT
   await phone.launch('/packages/drills/index')
   await button(page, '复制提纲(2)').waitFor()
   await button(page, '足球').tap()

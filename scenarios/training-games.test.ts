@@ -3,9 +3,6 @@ import { expect, test } from 'vitest'
 import { matchMembers } from '../stand-ins/cloud/training/games/tables.ts'
 import { openTraining, shownPage } from './support/training.ts'
 
-const shot = (page: Page, name: string, fullPage = true) =>
-  page.screenshot({ path: `/tmp/lead/shots/g-${name}.png`, fullPage }) // SHOT
-
 const button = (page: Page, name: string | RegExp) => shownPage(page).getByRole('button', { name }).first()
 const inLayer = (page: Page, name: string | RegExp) => page.getByRole('dialog').getByRole('button', { name })
 const says = (page: Page, text: string | RegExp) =>
@@ -18,38 +15,33 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
   const { page, cloud } = phone
   phone.expectError(/ERR_(EMPTY_RESPONSE|FAILED|CONNECTION)/)
   await button(page, '新建比赛').tap()
-  await shot(page, 'm-form') // SHOT
   await button(page, '创建并进入').tap()
   for (const [at, side] of ['A', 'B'].entries()) {
     await shownPage(page).getByRole('button', { name: '+ 加人' }).nth(at).tap()
     for (let pick = 0; pick < 5; pick++) await page.locator('.match-candidates button').nth(pick).tap()
-    await shot(page, 'm-add', false) // SHOT
     await inLayer(page, `确认加入 ${side} 队（5）`).tap()
     await says(page, `${side}队 · 5人`)
   }
   await button(page, '记数据').tap()
   await inLayer(page, /^\d\s*两分$/).dblclick()
   await says(page, '4 : 0')
-  await shot(page, 'm-stats', false) // SHOT
   await inLayer(page, '撤销两分').tap()
   await says(page, '已撤销一笔两分')
   await says(page, '2 : 0')
   await inLayer(page, '关闭').tap()
-  await shot(page, 'm-detail', false) // SHOT
 
   const members = () => cloud.withWorld(({ db }) => db(matchMembers).all())
   const wentOn = Date.now()
   await button(page, '上场时间').tap()
   await page.clock.setFixedTime(wentOn)
   await button(page, /^上场$/).tap()
-  await shot(page, 'm-time', false) // SHOT
   await page.clock.setFixedTime(wentOn + 95_000)
   cloud.control.dropNextReply(`/matches/${members()[0]?.matchId}/play-time`)
   await button(page, '换下').tap()
   await says(page, /已保留，请核对待确认提交/)
   await phone.goTo('/packages/pendingRecords/index')
   await button(page, '原样重试').tap()
-  await button(page, '原样重试').waitFor({ state: 'detached' })
+  await says(page, '已确认保存，同一提交只记一次。')
   await page.goBack()
   await button(page, /^上场$/).tap()
   await page.clock.setFixedTime(wentOn + 100_000)
@@ -63,10 +55,8 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
     await button(page, '弧顶3').tap()
     await expect.poll(() => shownPage(page).locator('dd').first().innerText()).toBe(String(taken))
   }
-  await shot(page, 'm-shots') // SHOT
   await button(page, '看热力图').tap()
   expect(await shownPage(page).locator('[data-band="fair"]').innerText()).toMatch(/弧顶3\s*3\/7/)
-  await shot(page, 'm-heat') // SHOT
   await page.goBack()
   await button(page, '结束比赛').tap()
   await inLayer(page, '结束').tap()
@@ -83,21 +73,18 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
 
   await phone.goTo('/packages/matches/index')
   await says(page, '总出场')
-  await shot(page, 'm-list') // SHOT
   await button(page, '正式比赛').tap()
   await button(page, '新建比赛').tap()
   await button(page, '创建并进入').tap()
   await says(page, '对手队 · 0人')
-  await page.goBack()
+  await button(page, '返回上一页').tap()
   await button(page, '录比分').tap()
   await page.getByLabel('校队比分').fill('3.5')
   await inLayer(page, '保存').tap()
   await says(page, '比分须为非负整数')
-  await shot(page, 'm-score', false) // SHOT
   await page.getByLabel('校队比分').fill('31')
   await inLayer(page, '保存').tap()
   await says(page, /1胜 0平 0负 · 进31 失0/)
-  await shot(page, 'm-league') // SHOT
 })
 
 test('a drawn play loads the same on another screen', { timeout: 60_000 }, async () => {
@@ -129,17 +116,10 @@ test('a drawn play loads the same on another screen', { timeout: 60_000 }, async
   await page.getByLabel('战术名').fill(' 底线球 ')
   await button(page, '保存').tap()
   await button(page, '覆盖保存').waitFor()
-  await shot(page, 't-basket') // SHOT
   await button(page, '清空').tap()
   await page.setViewportSize({ width: 360, height: 640 })
   await button(page, '我的战术').tap()
-  await inLayer(page, /^底线球\s*1 人 · 1 条战术线/).waitFor() // SHOT
-  await shot(page, 't-list', false) // SHOT
   await inLayer(page, /^底线球\s*1 人 · 1 条战术线/).tap()
   await expect.poll(() => colorAt(77.7, 20)).toBe('234,88,12,255')
   expect(await colorAt(25, 30)).toBe('40,100,240,255')
-  await button(page, '足球').tap() // SHOT
-  await button(page, '预设阵型').tap() // SHOT
-  await inLayer(page, '布阵').tap() // SHOT
-  await shot(page, 't-foot') // SHOT
 })

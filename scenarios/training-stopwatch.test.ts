@@ -3,9 +3,6 @@ import { expect, test } from 'vitest'
 import { records } from '../stand-ins/cloud/training/tables.ts'
 import { openTraining, shownPage, type TrainingPhone } from './support/training.ts'
 
-const shot = (page: Page, name: string, fullPage = true) =>
-  page.screenshot({ path: `/tmp/lead/shots/g-${name}.png`, fullPage }) // SHOT
-
 const STOPWATCH = '/packages/stopwatch/index'
 
 const button = (page: Page, name: string | RegExp) => shownPage(page).getByRole('button', { name })
@@ -42,20 +39,16 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
   const phone = await openTraining(STOPWATCH, { team: '田径队', size: 'cheap' })
   const { page, app, cloud } = phone
   phone.expectError(/ERR_(EMPTY_RESPONSE|FAILED|CONNECTION)/)
-  await says(page, '首次任一音量键开始') // SHOT
-  await shot(page, 'sw-idle') // SHOT
   await start(page)
   const startedBy = Date.now()
   for (let lap = 0; lap < 4; lap++) await button(page, '左侧计次').tap()
   await page.getByText('已保存到本机', { exact: true }).waitFor()
-  await shot(page, 'sw-run', false) // SHOT
   await phone.launch(STOPWATCH)
   await says(page, '本次计次（4次）')
   await says(page, '音量键：减键计次；加键结束')
 
   await button(page, '选择计时项目').tap()
   await says(page, '音量键未接管')
-  await shot(page, 'sw-events', false) // SHOT
   app.push({ event: 'volumeKey', key: 'up' })
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
   await says(page, '音量键：减键计次；加键结束')
@@ -63,7 +56,6 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
   for (let lap = 0; lap < 4; lap++) app.push({ event: 'volumeKey', key: 'down' })
   await says(page, '本次计次（8次）')
   await button(page, '右侧结束计时').tap()
-  await shot(page, 'sw-stopped') // SHOT
   const tapped = await bindInOrder(page, 8)
   await button(page, /^100米/)
     .first()
@@ -78,10 +70,9 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
   await agree(page)
   await says(page, /原提交已保留，保存本组时用原编号重试核对/)
   await says(page, /结果未知，待核对/)
-  await shot(page, 'sw-lost') // SHOT
   await phone.goTo('/packages/pendingRecords/index')
   await button(page, '原样重试').tap()
-  await button(page, '原样重试').waitFor({ state: 'detached' })
+  await says(page, '已确认保存，同一提交只记一次。')
   await page.goBack()
   await expect
     .poll(() =>
@@ -113,8 +104,6 @@ test('a prepared round goes on without the cloud, and every lap arrives under it
   const relaunch = async () => {
     await page.getByText('已保存到本机', { exact: true }).waitFor()
     await phone.launch(STOPWATCH)
-    await button(page, '田径队 · 待选距离 · 24人').waitFor() // SHOT
-    await shot(page, 'sw-offline') // SHOT
     await button(page, '田径队 · 待选距离 · 24人').tap()
   }
   await start(page)
@@ -132,7 +121,6 @@ test('a prepared round goes on without the cloud, and every lap arrives under it
   await says(page, '离线时不能结束本轮')
   await button(page, '联网核对身份').tap()
   await says(page, '暂时无法联网核对，原计次仍保留在本机')
-  await shot(page, 'sw-offline2') // SHOT
 
   await phone.cutCloud(false)
   app.set('teacher')

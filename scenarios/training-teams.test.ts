@@ -4,8 +4,9 @@ import { CLOUD_API } from '../src/kit/cloud-api.ts'
 import { schoolDb } from '../stand-ins/cloud/ground/school-rows.ts'
 import { addAthlete } from '../stand-ins/cloud/training/athletes.ts'
 import { startTeams } from '../stand-ins/cloud/training/start-data.ts'
-import { athletes, teamMembers, teams } from '../stand-ins/cloud/training/tables.ts'
+import { athletes, records, teamMembers, teams } from '../stand-ins/cloud/training/tables.ts'
 import { defaultOwner, otherSchool } from '../stand-ins/owners.ts'
+import { openPhone } from './support/phone.ts'
 import { openTraining, shownPage, type TrainingPhone, trainingPhone, vaultOpen } from './support/training.ts'
 
 const ROSTER = '/pages/roster/index'
@@ -13,6 +14,7 @@ const ROSTER = '/pages/roster/index'
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().tap()
 const said = (page: Page, text: string | RegExp) => page.getByText(text).last().waitFor()
+const fill = (page: Page, label: string, text: string) => page.getByLabel(label).fill(text)
 const named = ({ cloud }: TrainingPhone, name: string) =>
   cloud.withWorld(({ db }) => db(athletes).where((athlete) => athlete.name === name))
 
@@ -120,9 +122,27 @@ test('one athlete through a lost reply, another phone’s change and its deletio
   expect(named(phone, '甲乙')).toEqual([])
 })
 
-test('a new test item and its line are saved, and out of reach the input stays', async () => {
-  const phone = await openTraining('/packages/settings/index')
-  const { page } = phone
+test('an add whose reply was lost does not bring back an athlete who has been deleted since', async () => {
+  const phone = await openTraining(`${ROSTER}?add=1`)
+  const { page, cloud } = phone
+  phone.expectError(/ERR_|410/)
+  await fill(page, '姓名', '甲乙')
+  await fill(page, '初始成绩（第一项', '14')
+  cloud.control.dropNextReply('/athletes')
+  await tap(page, '保存学生')
+  await said(page, '；输入已保留')
+  cloud.withWorld(({ db }) => db(athletes).removeWhere(({ name }) => name === '甲乙'))
+  await tap(page, '保存学生')
+  await said(page, '此前已提交成功但随后被删除')
+  expect(named(phone, '甲乙')).toEqual([])
+  await tap(page, '保存学生')
+  await said(page, /^已添加$/)
+  expect(named(phone, '甲乙')).toHaveLength(1)
+})
+
+test('a new test item is scored at once and graded by its line; out of reach the input stays', async () => {
+  const phone = await openTraining('/packages/settings/index', { team: '田径队' })
+  const { page, cloud } = phone
   await page.getByLabel('测试项名称').fill('折返冲刺')
   await tap(page, '添加测试项')
   await page.getByLabel('折返冲刺达标线').fill('5')
@@ -136,6 +156,18 @@ test('a new test item and its line are saved, and out of reach the input stays',
   expect(await page.getByLabel('折返冲刺优秀线').inputValue()).toBe('5')
   await phone.goTo('/packages/athleteProfile/index?id=athlete-1')
   await shownPage(page).getByText('优秀', { exact: true }).waitFor()
+
+  await phone.goTo('/pages/scores/index')
+  await tap(page, /切换项目/)
+  await tap(page, '折返冲刺⁺')
+  await page.getByRole('button', { name: /^保存折返冲刺成绩/ }).waitFor()
+  for (const [row, [time, grade]] of Object.entries({ '4.8': 'excellent', '5.2': 'fail' }).entries()) {
+    await page.locator('.entry-row input').nth(row).fill(time)
+    await page.locator(`.entry-row[data-grade="${grade}"]`).waitFor()
+  }
+  await tap(page, '保存折返冲刺成绩（2 项）')
+  await said(page, '已录入 2 条 折返冲刺成绩')
+  expect(cloud.withWorld(({ db }) => db(records).where(({ score }) => score === 4.8))).toHaveLength(1)
 })
 
 test('sheets keep their byte-order mark, and a backup brings a deleted team back once', async () => {
@@ -172,9 +204,29 @@ test('sheets keep their byte-order mark, and a backup brings a deleted team back
   expect(cloud.withWorld(({ db }) => db(teams).all())).toHaveLength(3)
 })
 
-const fill = (page: Page, label: string, text: string) => page.getByLabel(label).fill(text)
+async function holdWrites(page: Page): Promise<Route[]> {
+  const held: Route[] = []
+  await page.route(`${CLOUD_API}/api/**`, (call) => {
+    const isWrite = call.request().method() !== 'GET' && !call.request().url().includes('/app-account/')
+    return isWrite ? held.push(call) : call.fallback()
+  })
+  return held
+}
+
+/** Resolves once the page has had the reply and drawn what it makes of it. */
+async function answerLate(page: Page, call: Route | undefined, data: object): Promise<void> {
+  await call?.fulfill({ json: { success: true, data }, headers: { 'access-control-allow-origin': '*' } })
+  await (await call?.request().response())?.finished()
+  await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
+}
 
 const WRITES: Record<string, (page: Page) => Promise<void>> = {
+  '/pages/teams/index': async (page) => {
+    await tap(page, '新建队伍')
+    await fill(page, '队名', '迟来的名字')
+    await tap(page, '排球')
+    await tap(page, '创建队伍')
+  },
   [`${ROSTER}?add=1`]: async (page) => {
     await fill(page, '姓名', '甲乙')
     await fill(page, '初始成绩（第一项', '14')
@@ -203,11 +255,7 @@ test.each(Object.entries(WRITES))(
     const { page, cloud, app } = phone
     // The covered page asks the other school for its team or athlete, in vain.
     phone.expectError(/401|404/)
-    const held: Route[] = []
-    await page.route(`${CLOUD_API}/api/**`, (call) => {
-      const isWrite = call.request().method() !== 'GET' && !call.request().url().includes('/app-account/')
-      return isWrite ? held.push(call) : call.fallback()
-    })
+    const held = await holdWrites(page)
     await write(page)
     await expect.poll(() => held.length).toBe(1)
 
@@ -221,12 +269,7 @@ test.each(Object.entries(WRITES))(
     )
     await vaultOpen(page)
     await said(page, '还没有队伍')
-    const json = { success: true, data: { id: 'athlete-1', code: 'ABCDEF' } }
-    await held[0]?.fulfill({ json, headers: { 'access-control-allow-origin': '*' } })
-    await (await held[0]?.request().response())?.finished()
-    await page.evaluate(
-      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-    )
+    await answerLate(page, held[0], { id: 'athlete-1', name: '迟来的名字', code: 'ABCDEF' })
     expect(await page.locator('.training-toast').innerText()).toBe('')
     expect(await page.evaluate(() => document.body.textContent + JSON.stringify(localStorage))).not.toMatch(
       /甲乙|迟来的名字|ABCDEF/,
@@ -234,3 +277,33 @@ test.each(Object.entries(WRITES))(
     expect(held).toHaveLength(1)
   },
 )
+
+test('in a browser a coach founds a school, and a founding answered after a change of school moves nobody', async () => {
+  const phone = await openPhone({ as: 'browser', insecure: false, cloud: true, size: 'cheap' })
+  const { page, cloud } = phone
+  const schoolNow = () => page.evaluate(() => localStorage.getItem('currentSchoolId'))
+  async function found(name: string) {
+    await page.evaluate(() => location.assign('#/packages/school/index'))
+    await fill(page, '学校名称', name)
+    await tap(page, '创建学校')
+  }
+  await phone.open('/training/index.html#/packages/appLink/index?role=teacher')
+  await tap(page, '生成关联码')
+  const code = await page.locator('.app-link-code').innerText()
+  await phone.leave()
+  cloud.control.confirmLink(code, defaultOwner)
+  await phone.comeBack()
+  await shownPage(page, '/pages/attendance/index').waitFor()
+
+  await found('新校')
+  await shownPage(page, '/pages/attendance/index').waitFor()
+  expect(await schoolNow()).not.toContain(defaultOwner.workspaceId)
+
+  const held = await holdWrites(page)
+  await found('迟来的学校')
+  await expect.poll(() => held.length).toBe(1)
+  await page.getByRole('button', { name: '进入', exact: true }).first().tap()
+  await expect.poll(schoolNow).toContain(defaultOwner.workspaceId)
+  await answerLate(page, held[0], { school: { id: 'late', name: '迟来的学校' } })
+  expect(await schoolNow()).toContain(defaultOwner.workspaceId)
+})

@@ -1,19 +1,13 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { vaultKey } from '../../src/training/vault/keys.ts'
-import { schoolDb } from '../../stand-ins/cloud/ground/school-rows.ts'
-import { addAthlete } from '../../stand-ins/cloud/training/athletes.ts'
-import { athletes, teamMembers, teams } from '../../stand-ins/cloud/training/tables.ts'
-import { defaultOwner } from '../../stand-ins/owners.ts'
 import { startPhoneApp } from '../../stand-ins/phone-app/index.ts'
 import type { Bench } from '../bench.ts'
 import { median, type PageMeasure } from '../measure.ts'
+import { leaveForVault, withTeamOf } from '../training-team.ts'
 
 const ROUNDS = 15
 const FRAME_MS = 16
-const TEAM_ID = 'team-of-the-bench'
 const SCORES = '/training/index.html#/pages/scores/index'
-const OWNER = { userId: defaultOwner.accountId, schoolId: defaultOwner.workspaceId }
 
 /** A key in one of 60 score rows over a vault of 2 MiB, against the same with five rows and an empty vault. */
 const scoreRowKey: PageMeasure = {
@@ -28,39 +22,13 @@ const scoreRowKey: PageMeasure = {
 
 export default scoreRowKey
 
-/** The cloud is every measure's, so the team leaves it again. */
-async function withTeamOf<T>({ cloud }: Bench, size: number, work: () => Promise<T>): Promise<T> {
-  cloud.restart()
-  const ids = cloud.withWorld(({ db, now }) => {
-    const school = schoolDb(db, OWNER.schoolId)
-    school(teams).add({ id: TEAM_ID, name: '大队', sport: 'track', description: '' })
-    return Array.from({ length: size }, (_, at) => {
-      const { id } = addAthlete(school, now, { name: `队员${at}`, event: 'sprint', initialScore: 15 })
-      return school(teamMembers).add({ teamId: TEAM_ID, athleteId: id }).athleteId
-    })
-  })
-  try {
-    return await work()
-  } finally {
-    cloud.withWorld(({ db }) => {
-      db(teamMembers).removeWhere(({ teamId }) => teamId === TEAM_ID)
-      db(athletes).removeWhere(({ id }) => ids.includes(id))
-      db(teams).remove(TEAM_ID)
-    })
-  }
-}
-
 async function typicalKey(bench: Bench, storedBytes: number): Promise<number> {
   const app = await startPhoneApp({ site: bench.site, cloud: bench.cloud })
   const phone = await bench.phone('nothing')
   try {
     const tab = await phone.tab()
     await tab.goto(app.open(bench.emptyPage))
-    // The vault takes in what it finds of its owner in the open.
-    await tab.evaluate((texts) => Object.assign(localStorage, texts).length, {
-      [vaultKey('pe-training-view', OWNER, 'navigation')]: JSON.stringify({ teamId: TEAM_ID }),
-      [vaultKey('pe-training-draft', OWNER, 'earlier')]: JSON.stringify({ text: 'x'.repeat(storedBytes) }),
-    })
+    await leaveForVault(tab, storedBytes)
     await tab.goto(app.open(SCORES))
     const field = tab.getByLabel('队员2的成绩', { exact: true })
     await field.fill('1')

@@ -2,6 +2,9 @@ const DIGITS = '一二三四五六七八九'
 const SECONDARY_GRADES = ['初一', '初二', '初三', '高一', '高二', '高三']
 const FIRST_SECONDARY_GRADE = 7
 
+/** How the grades 1 to 12 are written, each at the place of its number. */
+export const GRADE_CN: readonly string[] = ['', ...'一二三四五六', ...SECONDARY_GRADES]
+
 /**
  * One key for the many spellings of a class: 初三(1)班, 九年级1班 and 9年级01班 are all "91".
  * Stored keys depend on every step, also where the outcome is odd (五年级十二班 is "52").

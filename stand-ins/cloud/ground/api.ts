@@ -12,7 +12,7 @@ export function createApi(routes: readonly Route[]): (request: ApiRequest, world
     const segments = request.path.split('/')
     const route = ordered.find((known) => known.method === request.method && fits(known, segments))
     if (!route) throw noSuchRoute()
-    const { operationScope, carryOut } = route.admit(request, world)
+    const { operationScope, carryOut, checkRepeat } = route.admit(request, world)
     const work = () => carryOut(paramsOf(route, segments))
     const operationId = request.method === 'GET' ? '' : request.header('x-operation-id')
     if (route.needsOperationId && !operationId) {
@@ -20,6 +20,7 @@ export function createApi(routes: readonly Route[]): (request: ApiRequest, world
     }
     const reply =
       operationScope && operationId ? once(world.db, operationScope, operationId, request, work) : work()
+    if (reply['replayed']) checkRepeat(reply)
     if (typeof reply['csv'] === 'string')
       return { status: 200, type: 'text/csv; charset=utf-8', body: reply['csv'] }
     return json(200, { success: true, ...reply })

@@ -43,7 +43,13 @@ export interface Route {
   method: string
   segments: string[]
   needsOperationId: boolean
-  admit(request: ApiRequest, world: World): Admitted & { carryOut(params: Record<string, string>): Reply }
+  admit(
+    request: ApiRequest,
+    world: World,
+  ): Admitted & {
+    carryOut(params: Record<string, string>): Reply
+    checkRepeat(first: Reply): void
+  }
 }
 
 /** Routes that belong together, and the rows that a new cloud has for them. */
@@ -66,6 +72,8 @@ interface Terms<Caller extends Admitted, Body, Query> {
   body?: v.GenericSchema<unknown, Body>
   query?: v.GenericSchema<unknown, Query>
   operationId?: 'required'
+  /** Refuses the repeat of an operation whose first reply no longer holds. */
+  checkRepeat?(caller: NoInfer<Caller>, first: Reply): void
 }
 
 const nothing = v.strictObject({})
@@ -93,7 +101,7 @@ export function route<Address extends `${string} /${string}`, Caller extends Adm
         const query = read(terms.query ?? nothing, Object.fromEntries(request.query)) as Query
         return handle({ ...world, ...caller, params, body, query })
       }
-      return { ...caller, carryOut }
+      return { ...caller, carryOut, checkRepeat: (first) => terms.checkRepeat?.(caller, first) }
     },
   }
 }

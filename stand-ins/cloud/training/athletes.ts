@@ -3,7 +3,7 @@ import { EventOrder } from '../../../src/training/catalogue/sports.ts'
 import { Refusal } from '../../common/refusal.ts'
 import { teacher } from '../accounts/guards.ts'
 import { batchOf, id, queryNumber, text } from '../ground/fields.ts'
-import { type Family, found, route } from '../ground/route.ts'
+import { type Family, found, type Reply, route } from '../ground/route.ts'
 import type { SchoolDb } from '../ground/school-rows.ts'
 import { withBests } from './bests.ts'
 import { type Athlete, athletes, marks, records, removals, teamMembers } from './tables.ts'
@@ -41,13 +41,13 @@ export const athleteFamily: Family = {
       }
     }),
 
-    route('POST /athletes', { who: teacher, body: newAthlete }, (call) => ({
+    route('POST /athletes', { who: teacher, body: newAthlete, checkRepeat: requireStillThere }, (call) => ({
       data: addAthlete(call.school, call.now, call.body),
     })),
 
     route(
       'POST /athletes/operation-v2',
-      { who: teacher, body: newAthlete, operationId: 'required' },
+      { who: teacher, body: newAthlete, operationId: 'required', checkRepeat: requireStillThere },
       (call) => ({
         data: addAthlete(call.school, call.now, call.body),
       }),
@@ -97,6 +97,12 @@ export function addAthlete(school: SchoolDb, now: number, wish: NewAthlete): Ath
     createdAt: now,
     updatedAt: now,
   })
+}
+
+function requireStillThere({ school }: { school: SchoolDb }, added: Reply): void {
+  if (!school(athletes).get((added['data'] as Athlete).id)) {
+    throw new Refusal(410, 'ATHLETE_REMOVED', '该学员已被删除')
+  }
 }
 
 /** Refuses a write that names somebody whom the school has not, or no longer. */

@@ -1,7 +1,8 @@
 import { publish } from '../../../kit/publish.ts'
+import { GRADE_CN } from '../../class-key.ts'
 import { schemeDefault } from '../../fitness/analysis/totals.ts'
 import { bmiStats, itemStats, rates, totalOf } from './counts.ts'
-import { fmtRaw, GRADE_CN, ITEM_KEYS, ITEM_NAMES, pendingReasonOf, RISK_COLORS } from './names.ts'
+import { fmtRaw, ITEM_KEYS, ITEM_NAMES, pendingReasonOf, RISK_COLORS } from './names.ts'
 import {
   classReport,
   gradeReport,

@@ -1,3 +1,4 @@
+import { GRADE_CN } from '../../class-key.ts'
 import { msToClock } from '../../fitness/clock-text.ts'
 import { type ItemKey, keysOf, MS_LOOKUP_ITEMS } from '../../fitness/items.ts'
 
@@ -21,22 +22,6 @@ export const ITEM_NAMES: Readonly<Record<ItemKey, string>> = {
 }
 
 export const ITEM_KEYS: readonly ItemKey[] = keysOf(ITEM_NAMES)
-
-export const GRADE_CN = [
-  '',
-  '一',
-  '二',
-  '三',
-  '四',
-  '五',
-  '六',
-  '初一',
-  '初二',
-  '初三',
-  '高一',
-  '高二',
-  '高三',
-]
 
 export const RISK_COLORS = {
   critical: '#b91c1c',

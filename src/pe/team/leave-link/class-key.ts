@@ -1,21 +1,5 @@
 import { textOf } from '../../../kit/plain-data.ts'
 
-export const GRADE_CN: readonly string[] = [
-  '',
-  '一',
-  '二',
-  '三',
-  '四',
-  '五',
-  '六',
-  '初一',
-  '初二',
-  '初三',
-  '高一',
-  '高二',
-  '高三',
-]
-
 export const CN_NUM: Readonly<Record<string, number>> = Object.fromEntries(
   [...'一二三四五六七八九十', '十一', '十二'].map((numeral, index) => [numeral, index + 1]),
 )

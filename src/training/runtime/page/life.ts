@@ -2,7 +2,7 @@ import { createContext } from 'preact'
 import { useContext, useEffect, useLayoutEffect, useRef } from 'preact/hooks'
 import type { Stop } from '../../../kit/env/env.ts'
 import type { OpenPage } from '../router/page-stack.ts'
-import type { PageShare } from '../router/router.ts'
+import type { ShareAnswer } from '../router/router.ts'
 
 /** `page`: another page came or went. `glance`: another app, a picker or a share sheet did, which ends nothing. */
 export type Cause = 'page' | 'glance'
@@ -17,7 +17,7 @@ export interface PageLife {
   on(happening: Happening, listener: Listener): Stop
   /** Ends when all that the listeners began has. */
   tell(happening: Happening, cause?: Cause): Promise<unknown>
-  answerShare(answer: () => PageShare): Stop
+  answerShare(answer: ShareAnswer): Stop
 }
 
 export function createPageLife(base: Pick<PageLife, 'page' | 'shown' | 'answerShare'>): PageLife {
@@ -57,10 +57,10 @@ export const usePageHide = (listener: Listener): void => useHappening('hide', li
 /** On the routes that have it. The sign stays until the listener's promise has settled. */
 export const usePullDown = (listener: () => unknown): void => useHappening('pull', listener)
 
-export function usePageShare(answer: () => PageShare): void {
+export function usePageShare(answer: ShareAnswer): void {
   const life = useContext(PageLifeContext)
   const latest = useNewest(answer)
-  useLayoutEffect(() => life?.answerShare(() => latest.current()), [life, latest])
+  useLayoutEffect(() => life?.answerShare((from) => latest.current(from)), [life, latest])
 }
 
 function useHappening(happening: Happening, listener: Listener): void {

@@ -18,8 +18,11 @@ import {
 /** What a page hands to the platform's share menu. */
 export interface PageShare {
   title: string
-  route: string
+  route?: string
 }
+
+/** `from` names the part of the page that is being shared, where it is not the page as a whole. */
+export type ShareAnswer = (from?: string) => PageShare
 
 /**
  * Pages and address change at once; the promise is for the browser's history, which follows. Nothing here
@@ -40,9 +43,9 @@ export interface Router {
   guardBrowserMoves(decide: (move: () => Promise<void>) => Promise<unknown>): void
   /** Hears a relaunch while the old pages still stand. */
   beforeRelaunch(listener: () => void): Stop
-  answerShare(page: OpenPage, answer: () => PageShare): Stop
+  answerShare(page: OpenPage, answer: ShareAnswer): Stop
   /** What the shown page shares, if it says. */
-  share(): PageShare | undefined
+  share(from?: string): PageShare | undefined
 }
 
 /** A browser forgets its oldest entries, and says nothing when it is sent back to one of them. */
@@ -60,7 +63,7 @@ export function createRouter({
   const pages = signal(launched(pageAt(history.route())))
   const top = computed(() => topOf(pages.value))
   const relaunchListeners = new Set<() => void>()
-  const shares = new Map<OpenPage, () => PageShare>()
+  const shares = new Map<OpenPage, ShareAnswer>()
   let decide = (move: () => Promise<void>): Promise<unknown> => move()
   /** Numbers of the entry of the stack's bottom page, and of the entry that the browser is at. */
   let bottom = history.position() ?? 0
@@ -149,6 +152,6 @@ export function createRouter({
       shares.set(page, answer)
       return () => void shares.delete(page)
     },
-    share: () => shares.get(top.peek())?.(),
+    share: (from) => shares.get(top.peek())?.(from),
   }
 }

@@ -2,6 +2,7 @@ import { render } from 'preact'
 import type { Stop } from '../../../../kit/env/env.ts'
 import { HubError } from '../../hub/hub-error.ts'
 import type { AccountIdentity } from '../../hub/records.ts'
+import { giveInterrupted } from '../../recording/outgoing.ts'
 import { isAppOrigin } from '../../shell/app-origin.ts'
 import type { HomeStart } from './context.ts'
 import { createHome, type HomeParts, isSameTeacher } from './create-home.ts'
@@ -60,6 +61,7 @@ export function startHome(
     env.clock.after(0, hub.mountChrome),
     env.clock.after(FIRST_TAP_MS, () => {
       home.follow()
+      void giveInterrupted(env, hub)
       stops.push(followFirstVisits(home.context))
     }),
     home.stop,

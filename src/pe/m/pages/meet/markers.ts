@@ -4,10 +4,11 @@ import type { MHub } from '../../hub/mhub-api.ts'
 import type { SubmitResult } from '../../hub/records.ts'
 import { draftIds } from '../../recording/draft-ids.ts'
 import { createHandOver } from '../../recording/hand-over.ts'
+import type { Outgoing } from '../../recording/outgoing.ts'
 import { PageEnded, type PageLife } from '../../recording/page-life.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { MeetMessage } from './form.ts'
-import { type Outgoing, readMarker, type StoredMarker } from './standing.ts'
+import { readMarker, type StoredMarker } from './standing.ts'
 import type { MeetObject } from './tasks.ts'
 
 const KIND = 'meet'
@@ -36,7 +37,7 @@ export function openMarkers(deps: MarkerDeps) {
   }
 
   async function give(id: string, revision: unknown, outgoing: Outgoing): Promise<SubmitResult> {
-    const reply = await handOver.give(outgoing.type, outgoing, { meta: { n: 1, label: outgoing.label } })
+    const reply = await handOver.give(outgoing.type, outgoing, { meta: outgoing.meta })
     try {
       write(id, { revision, qid: outgoing.qid })
     } catch {
@@ -57,7 +58,7 @@ export function openMarkers(deps: MarkerDeps) {
     /** Locks the object, then hands its result over. When that fails, the object is free again. */
     async submit({ markerId, revision, label }: MeetObject, message: MeetMessage): Promise<SubmitResult> {
       if (textOf(markerId) !== null) throw new Error('提交状态已变化，请先核对待传记录')
-      const outgoing = { ...handOver.number(), ...message, label }
+      const outgoing = { ...handOver.number(), ...message, meta: { n: 1, label } }
       write(markerId, { revision, qid: outgoing.qid, outgoing })
       const written = textOf(markerId)
       try {

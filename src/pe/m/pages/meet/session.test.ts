@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { meetTasks } from '../../../../../stand-ins/computer/school/meets.ts'
-import { openAnyPage, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { openAnyPage, pairedPhone, visitHome, type World } from '../../recording/testing/open-recording.ts'
 import { inputError } from './form.ts'
 import { createSession } from './session.ts'
 import { normalize, optionOf } from './tasks.ts'
@@ -11,39 +11,47 @@ async function openMeet(world: World) {
   return { tab, hub: parts.hub, session: createSession({ ...parts, life, ask: async () => true }) }
 }
 
-test('wherever the app dies, a result arrives once and its object comes free', async () => {
-  for (let writes = 1; writes < 60; writes++) {
-    const world = await pairedPhone()
-    const { phone, run, computer } = world
-    const send = ({ session }: Awaited<ReturnType<typeof openMeet>>) => {
-      session.type('score_h', '2')
-      session.type('score_a', '1')
-      return session.submit()
-    }
-    const first = await openMeet(world)
-    phone.crashAfterWrites(writes)
-    await run(first.tab.outcome(send(first)))
-    const crashed = !first.tab.alive
-    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+test.each(['meet', 'home'])(
+  'wherever the app dies, a result arrives once and unlocks: the %s page opens next',
+  async (next) => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const send = ({ session }: Awaited<ReturnType<typeof openMeet>>) => {
+        session.type('score_h', '2')
+        session.type('score_a', '1')
+        return session.submit()
+      }
+      const first = await openMeet(world)
+      phone.crashAfterWrites(writes)
+      await run(first.tab.outcome(send(first)))
+      const crashed = !first.tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
 
-    const again = await openMeet(world)
-    await run(send(again))
-    again.hub.mountChrome()
-    await phone.clock.advance(30_000)
-    await run(again.session.refreshReceipt())
-    await run(again.session.refreshTasks())
-    const { standing, shown } = again.session
-    const sent = computer.inbox.records().filter(({ type }) => type === 'meet_score')
-    expect([writes, sent.length, standing.value?.locked, shown.value?.revision]).toEqual([
-      writes,
-      1,
-      false,
-      1,
-    ])
-    if (!crashed) return
-  }
-  throw new Error('The work never came to its end')
-}, 120_000)
+      const sent = () => computer.inbox.records().filter(({ type }) => type === 'meet_score')
+      if (next === 'home') {
+        await visitHome(world)
+        expect([writes, sent().length]).toEqual([writes, 1])
+      }
+      const again = await openMeet(world)
+      await run(send(again))
+      again.hub.mountChrome()
+      await phone.clock.advance(30_000)
+      await run(again.session.refreshReceipt())
+      await run(again.session.refreshTasks())
+      const { standing, shown } = again.session
+      expect([writes, sent().length, standing.value?.locked, shown.value?.revision]).toEqual([
+        writes,
+        1,
+        false,
+        1,
+      ])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  },
+  120_000,
+)
 
 const tasks = meetTasks(new Date(0))
 

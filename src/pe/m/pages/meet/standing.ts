@@ -1,7 +1,7 @@
 import { isMap } from '../../../../kit/plain-data.ts'
 import type { BusinessReceipt } from '../../hub/records.ts'
-import type { NumberedRecord } from '../../recording/hand-over.ts'
 import type { Message } from '../../recording/messages.ts'
+import { type Outgoing, outgoingOf } from '../../recording/outgoing.ts'
 import { type Verdict, verdictOf } from '../../recording/receipts.ts'
 import type { MeetObject } from './tasks.ts'
 
@@ -15,11 +15,6 @@ export interface MeetMarker {
   outgoing?: Outgoing | undefined
 }
 
-export interface Outgoing extends NumberedRecord<object> {
-  type: string
-  label: string
-}
-
 export const MARKER_ERROR = '无法核对当前教师与电脑的本机提交记录，请先到连接页确认身份和原电脑。'
 
 /** Nothing without a marker. */
@@ -30,13 +25,14 @@ export function readMarker(text: string | null): StoredMarker {
   try {
     const stored: unknown = JSON.parse(text)
     if (!isMap(stored)) return 'unreadable'
-    const { revision, qid, uncertain, outgoing } = stored
+    const { revision, qid, uncertain } = stored
+    const outgoing = outgoingOf(stored)
     const number = typeof qid === 'string' ? qid : ''
     return {
       revision,
       qid: number,
       uncertain: uncertain === true || !number,
-      outgoing: number && isMap(outgoing) ? (outgoing as unknown as Outgoing) : undefined,
+      outgoing: outgoing?.given ? undefined : outgoing,
     }
   } catch {
     return 'unreadable'

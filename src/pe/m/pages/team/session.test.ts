@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openAnyPage, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { openAnyPage, pairedPhone, visitHome, type World } from '../../recording/testing/open-recording.ts'
 import { entryTarget } from './opening/address.ts'
 import { placeOf } from './opening/place.ts'
 import { scoreOf } from './scores/values.ts'
@@ -29,27 +29,35 @@ async function openTeam(world: World, search = '?mode=local') {
   return { tab, session, enter, rows, aside }
 }
 
-test('wherever the app dies, a list arrives once or is still there to be sent', async () => {
-  for (let writes = 1; writes < 60; writes++) {
-    const world = await pairedPhone()
-    const { phone, run, computer } = world
-    const { tab, session, enter } = await openTeam(world)
-    session.choices.chooseTab('record')
-    enter(0, '14.8')
-    phone.crashAfterWrites(writes)
-    await run(tab.outcome(session.sending.submitAll()))
-    const crashed = !tab.alive
-    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+test.each(['team', 'home'])(
+  'wherever the app dies, a list arrives once: the %s page opens next',
+  async (next) => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const { tab, session, enter } = await openTeam(world)
+      session.choices.chooseTab('record')
+      enter(0, '14.8')
+      phone.crashAfterWrites(writes)
+      await run(tab.outcome(session.sending.submitAll()))
+      const crashed = !tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
 
-    const again = await openTeam(world)
-    await run(again.session.sending.submitAll())
-    await phone.clock.advance(30_000)
-    const lists = computer.inbox.records().filter(({ type }) => type === 'team_record')
-    expect([writes, lists.length, again.rows()]).toEqual([writes, 1, []])
-    if (!crashed) return
-  }
-  throw new Error('The work never came to its end')
-}, 120_000)
+      const lists = () => computer.inbox.records().filter(({ type }) => type === 'team_record')
+      if (next === 'home') {
+        await visitHome(world)
+        expect([writes, lists().length]).toEqual([writes, 1])
+      }
+      const again = await openTeam(world)
+      await run(again.session.sending.submitAll())
+      await phone.clock.advance(30_000)
+      expect([writes, lists().length, again.rows()]).toEqual([writes, 1, []])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  },
+  120_000,
+)
 
 test('a changed roster keeps the rows of those still listed; a changed task puts its draft aside', async () => {
   const world = await pairedPhone()

@@ -3,6 +3,7 @@ import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
 import { openClass } from '../class-opening.ts'
+import { giveInterrupted } from '../outgoing.ts'
 import { openPage } from '../page-life.ts'
 
 export type World = ReturnType<typeof hubPhone>
@@ -20,6 +21,14 @@ export async function openAnyPage({ phone, run }: World, address: string, kept: 
   const { hub, watchTeacherContext } = createHub(env)
   const life = await run(openPage({ hub, watchTeacher: watchTeacherContext }))
   return { tab, parts: { env, hub, drafts: createFormDrafts(env, hub), life } }
+}
+
+/** What the home page does for records that other pages left behind, and half a minute of its sending. */
+export async function visitHome(world: World): Promise<void> {
+  const { env, hub } = (await openAnyPage(world, 'https://localhost/pe/m/index.html')).parts
+  hub.mountChrome()
+  await world.run(giveInterrupted(env, hub))
+  await world.phone.clock.advance(30_000)
 }
 
 /** The page of a class, as the teacher opens it; a tab of its own each time. */

@@ -12,6 +12,7 @@ export function createHaptic(
       const app = bridge('peAccount')
       if (!app) return void vibrate?.(kind === 'stop' ? [30, 50, 30] : 30)
       sent++
+      // Past the account channel: nothing waits for a reply, and the page's other listeners get any that comes.
       app.postMessage(
         JSON.stringify({ id: clock.now() * 1000 + (sent % 1000), method: 'haptic', params: { kind } }),
       )

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../../kit/ui/button.tsx'
+import { Icon } from '../../../../kit/ui/icon.tsx'
 import { ListRow } from '../../../../kit/ui/list-row.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
@@ -139,7 +140,7 @@ function BoxScore({ match, session }: MatchProps) {
 }
 
 function Head({ match, session }: MatchProps) {
-  const { overlays } = useTraining()
+  const { overlays, navigation } = useTraining()
   const explainFinalScore = () =>
     overlays.confirm({
       title: '录入终比分',
@@ -149,6 +150,9 @@ function Head({ match, session }: MatchProps) {
   return (
     <section class="m-card match-head">
       <div class="m-row">
+        <button type="button" class="m-back" aria-label="返回上一页" onClick={navigation.navigateBack}>
+          <Icon name="chevron_left" />
+        </button>
         <span class="m-grow m-muted">{matchLine(match)}</span>
         {match.kind === 'official' && <TextButton onPress={explainFinalScore}>录终比分</TextButton>}
         {match.status === 'live' && (

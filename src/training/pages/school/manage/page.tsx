@@ -3,20 +3,17 @@ import { Button } from '../../../../kit/ui/button.tsx'
 import { Card } from '../../../../kit/ui/card.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
-import { withQuery } from '../../../api/paths.ts'
-import type { SchoolEntry } from '../../../identity/people.ts'
 import { isManager, useCurrentSchool } from '../../../page-kit/role.ts'
 import { useSchoolScope } from '../../../page-kit/scope.ts'
 import { useReads } from '../../../page-kit/use-load.ts'
 import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
 import { useSession } from '../../../page-kit/use-session.ts'
-import { APP_TITLE } from '../../../routes/routes.ts'
 import { usePageShare } from '../../../runtime/page/life.ts'
-import type { PageShare } from '../../../runtime/router/router.ts'
 import { Heading } from '../../../widgets/form/heading.tsx'
 import { rightsOver, roleName } from '../roles.ts'
 import { Classes } from './classes.tsx'
 import { createManageSession, type ManageSession } from './session.ts'
+import { shareOf } from './share.ts'
 import '../school.css'
 
 export function SchoolManage() {
@@ -25,7 +22,7 @@ export function SchoolManage() {
   const school = useCurrentSchool()
   const session = useSession(scope, [], createManageSession)
   useReads(session.load)
-  usePageShare(() => shareOf(school, session.code.peek()))
+  usePageShare((from) => shareOf(school, session.code.peek(), from))
 
   const error = session.members.value.error ?? session.classes.value.error
   const manager = isManager(session.role.value)
@@ -41,14 +38,6 @@ export function SchoolManage() {
       <Members session={session} coachId={scope.userId} />
     </div>
   )
-}
-
-function shareOf(school: SchoolEntry | undefined, invite: string): PageShare {
-  if (!school || !invite) return { title: APP_TITLE, route: '/pages/home/index' }
-  return {
-    title: `${school.name} - 邀请你加入青禾练伴`,
-    route: withQuery('/packages/school/index', { invite, sid: school.schoolId }),
-  }
 }
 
 function Invitation({ session }: { session: ManageSession }) {

@@ -3,6 +3,7 @@ import { EVENTS } from '../../../../team/events.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import { createHandOver, type HandOver } from '../../../recording/hand-over.ts'
+import type { Outgoing } from '../../../recording/outgoing.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { followHub } from '../../../shell/hub-signals.ts'
@@ -85,17 +86,17 @@ function sessionRefusal({ team, work }: Sheet): string {
 /** Gives the outbox, under its first number, whatever was on its way there when the app ended. */
 async function finishInterrupted({ env, drafts, life }: Deps, handOver: HandOver): Promise<string> {
   const scope = life.binding.formScope
+  const giveAgain = (outgoing: Outgoing) =>
+    handOver.give(outgoing.type, outgoing, { meta: outgoing.meta, localFirst: true }).then(
+      () => true,
+      (error) => (error instanceof PageEnded ? Promise.reject(error) : false),
+    )
   let notice = ''
   for (const id of draftIds(env, drafts, { kind: DRAFT_KIND, scope })) {
     const draft = readDraft(drafts.read(DRAFT_KIND, id, scope))
     const outgoing = draft?.work.outgoing
     if (!draft || !outgoing) continue
-    const isGiven = await handOver
-      .give(outgoing.type, outgoing, { meta: outgoing.meta, localFirst: true })
-      .then(
-        () => true,
-        (error) => (error instanceof PageEnded ? Promise.reject(error) : false),
-      )
+    const isGiven = outgoing.given ?? (await giveAgain(outgoing))
     const work = isGiven ? afterSending(draft.work) : { ...draft.work, outgoing: undefined }
     drafts.write(DRAFT_KIND, id, writeDraft({ ...draft, work }), scope)
     notice = isGiven

@@ -1,7 +1,8 @@
+import type { Outgoing } from '../../../recording/outgoing.ts'
 import { PE_TEST_TASK_CLIENT } from '../../../score-entry/test-task/client.tsx'
 import { memberById } from '../opening/teams.ts'
 import type { Sheet } from '../work/sheet.ts'
-import { MARK_KINDS, type Mark, type Outgoing, shownList, type TeamWork } from '../work/state.ts'
+import { MARK_KINDS, type Mark, shownList, type TeamWork } from '../work/state.ts'
 
 export type TeamMessage = Pick<Outgoing, 'type' | 'payload' | 'meta'>
 

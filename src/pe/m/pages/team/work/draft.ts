@@ -1,8 +1,9 @@
 import { normalizeAttendanceSession } from '../../../../../kit/cloud-days.ts'
 import { type Fields, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { outgoingOf } from '../../../recording/outgoing.ts'
 import { isDate } from '../../../shell/schedule/times.ts'
 import { legacyEditorInput, scoreEditorInput } from '../scores/values.ts'
-import { type EventList, type Mark, markedAs, type Outgoing, shownList, type TeamWork } from './state.ts'
+import { type EventList, type Mark, markedAs, shownList, type TeamWork } from './state.ts'
 
 export const DRAFT_KIND = 'team'
 
@@ -62,7 +63,7 @@ export function readDraft(stored: unknown): TeamDraft | undefined {
   const shown = readList(event, stored)
   const aside = Object.entries(fieldsOf(stored['eventDrafts']))
   const marks = readMarks(stored)
-  const { attDay, eventChosen, outgoing } = stored
+  const { attDay, eventChosen } = stored
   return {
     stamp: {
       taskRevision: stored['taskRevision'] ?? null,
@@ -81,7 +82,7 @@ export function readDraft(stored: unknown): TeamDraft | undefined {
       attDay: marks.size > 0 && isDate(attDay) ? textOf(attDay) : '',
       attRetry: textsOf(stored['attRetry'], ['opId', 'fp']),
       cloudRetry: textsOf(stored['cloudRetry'], ['sid', 'fp']),
-      outgoing: textsOf(outgoing, ['qid', 'type']) ? (outgoing as Outgoing) : undefined,
+      outgoing: outgoingOf(stored),
     },
   }
 }

@@ -1,6 +1,5 @@
 import type { HalfDay } from '../../../../../kit/cloud-days.ts'
-import type { SubmitMeta } from '../../../hub/records.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { Outgoing } from '../../../recording/outgoing.ts'
 
 export type Tab = 'attend' | 'record'
 
@@ -33,12 +32,6 @@ export interface EventList {
   editingIndex: number
 }
 
-/** The marks or the shown list on their way to the outbox, under the number that they keep. */
-export interface Outgoing extends NumberedRecord<object> {
-  type: 'team_attend' | 'team_record'
-  meta: SubmitMeta
-}
-
 export interface TeamWork {
   date: string
   /** Empty: the records belong to the day. */
@@ -56,6 +49,7 @@ export interface TeamWork {
   /** The cloud operations to send again while their content, `fp`, is unchanged. */
   attRetry: { opId: string; fp: string } | null
   cloudRetry: { sid: string; fp: string } | null
+  /** The marks or the shown list on their way to the outbox, under the number that they keep. */
   outgoing?: Outgoing | undefined
 }
 
