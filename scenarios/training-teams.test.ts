@@ -160,7 +160,7 @@ test('a new test item is scored at once and graded by its line; out of reach the
   await phone.goTo('/pages/scores/index')
   await tap(page, /切换项目/)
   await tap(page, '折返冲刺⁺')
-  await page.getByRole('button', { name: /^保存折返冲刺成绩/ }).waitFor()
+  await said(page, '折返冲刺 · 单位：秒')
   for (const [row, [time, grade]] of Object.entries({ '4.8': 'excellent', '5.2': 'fail' }).entries()) {
     await page.locator('.entry-row input').nth(row).fill(time)
     await page.locator(`.entry-row[data-grade="${grade}"]`).waitFor()
@@ -293,7 +293,7 @@ test('in a browser a coach founds a school, and a founding answered after a chan
   await phone.leave()
   cloud.control.confirmLink(code, defaultOwner)
   await phone.comeBack()
-  await shownPage(page, '/pages/attendance/index').waitFor()
+  await shownPage(page, '/pages/training/index').waitFor()
 
   await found('新校')
   await shownPage(page, '/pages/attendance/index').waitFor()

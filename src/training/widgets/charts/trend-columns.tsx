@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { trend } from './geometry.ts'
 import './charts.css'
 
@@ -19,10 +20,15 @@ export function TrendColumns({
   formatValue = String,
   maxPoints = 12,
 }: TrendColumnsProps) {
+  const columns = useRef<HTMLOListElement>(null)
+  // Where not all columns fit, the newest are the ones to be seen.
+  useLayoutEffect(() => {
+    if (columns.current) columns.current.scrollLeft = columns.current.scrollWidth
+  }, [points.length])
   if (points.length === 0) return <p class="chart-empty">{emptyText}</p>
   const shownLabels = labels.slice(-maxPoints)
   return (
-    <ol class="chart-columns trend">
+    <ol class="chart-columns trend" ref={columns}>
       {trend(points.slice(-maxPoints)).map(({ value, height, opacity }, index) => (
         <li key={index}>
           <span class="chart-room">

@@ -60,3 +60,16 @@ test('a code of the role that was left is never exchanged', async () => {
   await approve()
   expect(seen.exchanges).toBe(0)
 })
+
+test.each([undefined, 'newer'])('a sign-out spares only a link made meanwhile: %s', async (meanwhile) => {
+  const training = await trainingPhone().launch()
+  const { appStorage, tokenStorage } = training.identity
+  appStorage.set('appLinkedRole', 'teacher')
+  async function logout(): Promise<never> {
+    if (meanwhile) tokenStorage.setStorageSync('authToken', meanwhile)
+    throw new Error('timed out')
+  }
+  const appLinkApi = { ...training.appLinkApi, logout }
+  await createLinking({ ...training, appLinkApi }, new URLSearchParams()).signOut()
+  expect(tokenStorage.getStorageSync('authToken')).toBe(meanwhile)
+})

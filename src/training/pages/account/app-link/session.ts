@@ -152,6 +152,9 @@ export function createLinking(deps: Deps, query: URLSearchParams): Linking {
       if (!linked?.token) return
       show({ busy: true })
       await appLinkApi.logout(linked.role, linked.token).catch(() => undefined)
+      // Whoever was linked during the wait has not asked to leave.
+      const tokenNow = linkedAs(deps)?.token
+      if (tokenNow && tokenNow !== linked.token) return show({ busy: false })
       forget(deps, linked.role)
       show({ busy: false, message: '已退出当前 APP 身份，可重新关联。' })
     },
