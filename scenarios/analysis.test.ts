@@ -155,6 +155,29 @@ test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', 
   await says(page, '「体质健康」的记录无法读取')
 })
 
+test('a name that looks like markup is text in the reports too', LONG, async () => {
+  const phone = await openPhone({ as: 'app' })
+  const { page } = phone
+  const feed = generate('fitness-class-60')
+  Object.assign(feed?.fitness.batches[0]?.records[0] ?? {}, { name: HOSTILE })
+  await phone.open('analysis.html')
+  await importText(page, JSON.stringify(feed))
+  await press(page, '打开详细数据报告')
+  const report = page.frameLocator('#m-detailed-report > iframe')
+  const html = String(await downloaded(page, () => report.getByRole('button', { name: '保存 HTML' }).tap()))
+  expect(html).not.toContain('<img src=x')
+  await press(page, '关闭')
+
+  await page.getByRole('textbox', { name: '查一个学生' }).fill('<img')
+  await press(page, HOSTILE)
+  await press(page, '保存个人报告')
+  await says(page, '报告已保存在本机')
+  await phone.open('analysis.html?history=1')
+  expect(String(await downloaded(page, () => press(page, '导出文字')))).toContain(HOSTILE)
+  expect((await downloaded(page, () => press(page, '导出图片'))).readUInt32BE(16)).toBe(750)
+  expect(await page.locator('img[src="x"]').count()).toBe(0)
+})
+
 test(
   'results are analysed from the outbox out of reach, and from the computer once booked',
   LONG,
@@ -187,8 +210,16 @@ test(
     await phone.open('analysis.html?c=五年级3班')
     await says(page, '手机上没有待传的')
     await unfoldSources(page, '读取电脑资料')
+    await page.evaluate(`{
+      const { call } = peAnalysisHistory
+      window.crossed = []
+      peAnalysisHistory.call = (...asked) => call(...asked).then((reply) => (crossed.push(reply), reply))
+    }`)
     await press(page, '读取电脑快照')
     await showsNumbers(page, '共 45 条')
+    const crossed = String(await page.evaluate('JSON.stringify(crossed)'))
+    expect(crossed).toContain('rope_skip_1min')
+    expect(crossed).not.toMatch(/student_number|guardian_phone|reason"|"100000\d{5,}"/)
     await page.getByRole('tab', { name: '体育中考' }).tap()
     await says(page, '这份资料不包含「体育中考」')
 

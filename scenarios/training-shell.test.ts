@@ -183,3 +183,26 @@ test('a second tab is told and overwrites nothing; another teacher finds nothing
   await phone.launch(TODAY)
   await button(page, '切换队伍，当前选择队伍').waitFor()
 })
+
+test('a record with one changed digit gives the error dialog and stays stored', async () => {
+  const phone = await openTraining(TODAY, { team: '田径队' })
+  const { page } = phone
+  await vaultOpen(page)
+  await phone.open('account.html')
+  await page.evaluate(async () => {
+    const result = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)))
+    const database = await result(indexedDB.open('lanyue-training-data-v1'))
+    const found = await result(database.transaction('vaults', 'readwrite').objectStore('vaults').openCursor())
+    const record = String(found?.value)
+    if (found) await result(found.update(record.slice(0, -1) + (record.endsWith('0') ? '1' : '0')))
+    database.close()
+  })
+  const damaged = await vaultRecords(page)
+
+  await phone.launch(TODAY)
+  const dialog = page.getByRole('dialog', { name: '准备本机训练记录' })
+  await dialog.getByText('本机加密记录无法读取，原资料已保留').waitFor()
+  await dialog.getByRole('button', { name: '重新读取' }).waitFor()
+  expect(await vaultRecords(page)).toEqual(damaged)
+})
