@@ -11,7 +11,7 @@ import { table } from './report.ts'
 import { runCode } from './run-code.ts'
 
 const usage = `npm run bench -- [--only NAME]... [--year] [--json FILE]
-  --only  this measure alone (bench/measures/NAME.ts)
+  --only  this measure alone (NAME.ts, anywhere under bench/measures)
   --year  on a phone that holds a school year: 8,000 receipts, 300 waiting records
   --json  the figures go to this file too; with - they are printed in place of the table
 PAGES=index,rollcall before the command builds and measures those pages only.`
@@ -30,7 +30,9 @@ else await main()
 
 async function main(): Promise<void> {
   const folder = fileURLToPath(new URL('measures/', import.meta.url))
-  const known = (await readdir(folder)).map((file) => basename(file, '.ts')).sort()
+  const found = (await readdir(folder, { recursive: true })).filter((file) => file.endsWith('.ts'))
+  const files = new Map(found.map((file) => [basename(file, '.ts'), file]))
+  const known = [...files.keys()].sort()
   const unknown = options.only?.find((name) => !known.includes(name))
   if (unknown) throw new Error(`There is no measure ${unknown}; there are ${known.join(', ')}`)
 
@@ -41,7 +43,7 @@ async function main(): Promise<void> {
     for (const measure of options.only ?? known) {
       console.error(`Measuring ${measure}`)
       try {
-        const figures = await run(bench, `${folder}${measure}.ts`)
+        const figures = await run(bench, `${folder}${files.get(measure)}`)
         results.push(...figures.map((figure) => ({ measure, ...figure })))
       } catch (error) {
         console.error(error)

@@ -1,3 +1,4 @@
+import type { FitnessTaskConfigEntry } from '../../../src/pe/fitness-task/task.ts'
 import { localDate, termOf } from './calendar.ts'
 import { fifthGrade, ninthGrade, type SchoolClass, type Student, seventhGrade } from './roster.ts'
 
@@ -7,19 +8,6 @@ export interface FitnessBatch {
   term: number
   round: string
   locked: boolean
-}
-
-export interface FitnessTask {
-  task_id: string
-  title: string
-  batch_id: string
-  batch: { school_year: string; term: number; round: string }
-  classId: string
-  class_text: string
-  grade: number
-  items: string[]
-  group_size: number
-  created_at: string
 }
 
 export interface FinalBatch {
@@ -65,7 +53,7 @@ export function fitnessBatches(now: Date): FitnessBatch[] {
   ]
 }
 
-export function fitnessTasks(now: Date): FitnessTask[] {
+export function fitnessTasks(now: Date): FitnessTaskConfigEntry[] {
   return [
     {
       task_id: 'ft-rope',

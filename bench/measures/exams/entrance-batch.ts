@@ -1,14 +1,14 @@
-import { analyzeBatch } from '../../src/pe/entrance/batch/batch-analysis.ts'
-import { createCatalogue } from '../../src/pe/entrance/catalogue/catalogue.ts'
-import { PHONE_ENTRY } from '../../src/pe/entrance/record.ts'
-import { standardFingerprint } from '../../src/pe/entrance/scoring/identity.ts'
+import { analyzeBatch } from '../../../src/pe/entrance/batch/batch-analysis.ts'
+import { createCatalogue } from '../../../src/pe/entrance/catalogue/catalogue.ts'
+import { PHONE_ENTRY } from '../../../src/pe/entrance/record.ts'
+import { standardFingerprint } from '../../../src/pe/entrance/scoring/identity.ts'
 import {
   bindStandardSnapshot,
   resolveStandardSnapshot,
   type Snapshots,
-} from '../../src/pe/entrance/scoring/snapshots.ts'
-import { appliesTo, type EntranceProject, type EntranceStandard } from '../../src/pe/entrance/standard.ts'
-import type { CodeMeasure } from '../measure.ts'
+} from '../../../src/pe/entrance/scoring/snapshots.ts'
+import { appliesTo, type EntranceProject, type EntranceStandard } from '../../../src/pe/entrance/standard.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 const STUDENTS = 2000
 const GROUPS = ['endurance', 'strength', 'jump', 'skill']

@@ -1,8 +1,8 @@
 import * as XLSX from '@e965/xlsx'
-import { FitCore } from '../../src/pe/fitness/fitness-core.ts'
-import { primarySchool } from '../../stand-ins/computer/school/fitness/samples.ts'
-import { districtWorkbook } from '../../stand-ins/computer/school/fitness/workbooks.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { FitCore } from '../../../src/pe/fitness/fitness-core.ts'
+import { primarySchool } from '../../../stand-ins/computer/school/fitness/samples.ts'
+import { districtWorkbook } from '../../../stand-ins/computer/school/fitness/workbooks.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 /** Making records of a school's workbook, against the library's reading of the file. */
 const fitnessParse: CodeMeasure = {

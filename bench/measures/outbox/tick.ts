@@ -1,8 +1,8 @@
-import { browserEnv } from '../../src/kit/env/browser-env.ts'
-import { createAutoLoop } from '../../src/pe/m/hub/chrome/auto-loop.ts'
-import { createQueueBar } from '../../src/pe/m/hub/chrome/queue-bar.tsx'
-import { createServices, type Services } from '../../src/pe/m/hub/create-services.ts'
-import type { CodeMeasure, Work } from '../measure.ts'
+import { browserEnv } from '../../../src/kit/env/browser-env.ts'
+import { createAutoLoop } from '../../../src/pe/m/hub/chrome/auto-loop.ts'
+import { createQueueBar } from '../../../src/pe/m/hub/chrome/queue-bar.tsx'
+import { createServices, type Services } from '../../../src/pe/m/hub/create-services.ts'
+import type { CodeMeasure, Work } from '../../measure.ts'
 
 const tick: CodeMeasure = {
   of: 'tick after a school year',

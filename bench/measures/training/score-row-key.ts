@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { startPhoneApp } from '../../stand-ins/phone-app/index.ts'
-import type { Bench } from '../bench.ts'
-import { median, type PageMeasure } from '../measure.ts'
-import { leaveForVault, withTeamOf } from '../training-team.ts'
+import { startPhoneApp } from '../../../stand-ins/phone-app/index.ts'
+import type { Bench } from '../../bench.ts'
+import { median, type PageMeasure } from '../../measure.ts'
+import { leaveForVault, withTeamOf } from '../../training-team.ts'
 
 const ROUNDS = 15
 const FRAME_MS = 16

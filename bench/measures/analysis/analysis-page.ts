@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import { generate } from '../../src/pe/analysis/demo/generate.ts'
-import { type Figure, median, type PageMeasure } from '../measure.ts'
-import { watchPages } from '../page-probe.ts'
+import { generate } from '../../../src/pe/analysis/demo/generate.ts'
+import { type Figure, median, type PageMeasure } from '../../measure.ts'
+import { watchPages } from '../../page-probe.ts'
 
 const PAGE = 'pe/m/analysis.html'
 const ROUNDS = 7

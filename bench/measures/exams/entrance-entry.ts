@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { Bench } from '../bench.ts'
-import { type Figure, median, type PageMeasure } from '../measure.ts'
+import type { Bench } from '../../bench.ts'
+import { type Figure, median, type PageMeasure } from '../../measure.ts'
 
 const PAGE = 'pe/m/entrance.html'
 const SHELF = 'pe-m-form-draft:entrance-booked:'

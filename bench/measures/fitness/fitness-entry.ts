@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import type { Bench, Load } from '../bench.ts'
-import { median, type PageMeasure } from '../measure.ts'
+import type { Bench, Load } from '../../bench.ts'
+import { median, type PageMeasure } from '../../measure.ts'
 
 const PAGE = 'pe/m/fitness.html'
 const CLASS_SIZE = 45

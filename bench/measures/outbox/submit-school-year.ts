@@ -1,4 +1,4 @@
-import type { CodeMeasure } from '../measure.ts'
+import type { CodeMeasure } from '../../measure.ts'
 import { submitOnce } from './submit.ts'
 
 /** The same hand-over on a phone that is full of records: nothing may grow with the school year. */

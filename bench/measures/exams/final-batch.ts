@@ -1,6 +1,6 @@
-import { analyze } from '../../src/pe/final/scoring/analysis.ts'
-import { rejudge } from '../../src/pe/final/scoring/rejudge.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { analyze } from '../../../src/pe/final/scoring/analysis.ts'
+import { rejudge } from '../../../src/pe/final/scoring/rejudge.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 const STUDENTS = 2000
 

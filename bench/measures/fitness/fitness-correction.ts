@@ -1,11 +1,11 @@
 import { wrap } from 'idb'
-import { bindingKey } from '../../src/pe/fitness/inbound/operation.ts'
-import { allowed, sender } from '../../src/pe/fitness/inbound/testing/sender.ts'
-import { createBuiltinRulePackage } from '../../src/pe/fitness/rules/package.ts'
-import { createFitnessStore } from '../../src/pe/fitness/store/create-store.ts'
-import { pageWorld } from '../../src/pe/fitness/store/page-world.ts'
-import { testedStudents } from '../../stand-ins/computer/school/fitness/students.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { bindingKey } from '../../../src/pe/fitness/inbound/operation.ts'
+import { allowed, sender } from '../../../src/pe/fitness/inbound/testing/sender.ts'
+import { createBuiltinRulePackage } from '../../../src/pe/fitness/rules/package.ts'
+import { createFitnessStore } from '../../../src/pe/fitness/store/create-store.ts'
+import { pageWorld } from '../../../src/pe/fitness/store/page-world.ts'
+import { testedStudents } from '../../../stand-ins/computer/school/fitness/students.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 /** A score from another device when a whole school is bound, against the same when ten students are. */
 const fitnessCorrection: CodeMeasure = {

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type AppState, startPhoneApp } from '../../stand-ins/phone-app/index.ts'
-import { median, type PageMeasure } from '../measure.ts'
-import { watchPages } from '../page-probe.ts'
+import { type AppState, startPhoneApp } from '../../../stand-ins/phone-app/index.ts'
+import { median, type PageMeasure } from '../../measure.ts'
+import { watchPages } from '../../page-probe.ts'
 
 interface FirstScreen {
   what: string

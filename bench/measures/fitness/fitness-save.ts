@@ -1,7 +1,7 @@
 import { openDB, unwrap } from 'idb'
-import { FitCore } from '../../src/pe/fitness/fitness-core.ts'
-import { primarySchool } from '../../stand-ins/computer/school/fitness/samples.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { FitCore } from '../../../src/pe/fitness/fitness-core.ts'
+import { primarySchool } from '../../../stand-ins/computer/school/fitness/samples.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 /** Saving a batch over itself with lock and journal, against a bare write of its rows. */
 const fitnessSave: CodeMeasure = {

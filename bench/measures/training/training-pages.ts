@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { startPhoneApp } from '../../stand-ins/phone-app/index.ts'
-import type { Bench } from '../bench.ts'
-import { type Figure, median, type PageMeasure } from '../measure.ts'
-import { watchPages } from '../page-probe.ts'
-import { leaveForVault, withTeamOf } from '../training-team.ts'
+import { startPhoneApp } from '../../../stand-ins/phone-app/index.ts'
+import type { Bench } from '../../bench.ts'
+import { type Figure, median, type PageMeasure } from '../../measure.ts'
+import { watchPages } from '../../page-probe.ts'
+import { leaveForVault, withTeamOf } from '../../training-team.ts'
 
 const ROUNDS = 7
 const ATHLETES = 60

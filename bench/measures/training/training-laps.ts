@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { fingersOn, middleOf } from '../../scenarios/support/fingers.ts'
-import { startPhoneApp } from '../../stand-ins/phone-app/index.ts'
-import type { Figure, PageMeasure } from '../measure.ts'
-import { leaveForVault, withTeamOf } from '../training-team.ts'
+import { fingersOn, middleOf } from '../../../scenarios/support/fingers.ts'
+import { startPhoneApp } from '../../../stand-ins/phone-app/index.ts'
+import type { Figure, PageMeasure } from '../../measure.ts'
+import { leaveForVault, withTeamOf } from '../../training-team.ts'
 
 const LAPS = 60
 const VAULT_BYTES = 2 * 2 ** 20

@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
 import { gzipSync } from 'node:zlib'
 import { build } from 'esbuild'
-import { browserTargets } from '../../build/targets.ts'
-import type { PageMeasure } from '../measure.ts'
+import { browserTargets } from '../../../build/targets.ts'
+import type { PageMeasure } from '../../measure.ts'
 
 const modules = ['fitness-core', 'fitness-rule-package', 'fitness-bound-calculator']
 
@@ -12,7 +12,7 @@ const fitnessSize: PageMeasure = {
     const { outputFiles } = await build({
       stdin: {
         contents: modules.map((name) => `import './${name}.ts'`).join('\n'),
-        resolveDir: fileURLToPath(new URL('../../src/pe/fitness', import.meta.url)),
+        resolveDir: fileURLToPath(new URL('../../../src/pe/fitness', import.meta.url)),
       },
       bundle: true,
       minify: true,

@@ -1,7 +1,7 @@
-import { generate } from '../../src/pe/analysis/demo/generate.ts'
-import { candidateOf } from '../../src/pe/analysis/rules/fitness/candidate.ts'
-import { autoScoreBatch } from '../../src/pe/fitness/batch/auto-score.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { generate } from '../../../src/pe/analysis/demo/generate.ts'
+import { candidateOf } from '../../../src/pe/analysis/rules/fitness/candidate.ts'
+import { autoScoreBatch } from '../../../src/pe/fitness/batch/auto-score.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 /** From a change of filter to the laid-out figures of a school's batch, against scoring that batch alone. */
 const analysisFilter: CodeMeasure = {
@@ -9,9 +9,9 @@ const analysisFilter: CodeMeasure = {
   limit: { times: 3 },
   async prepare() {
     const { h, render } = await import('preact')
-    const { show } = await import('../../src/pe/m/pages/analysis/shown.ts')
-    const { AuditCard } = await import('../../src/pe/m/pages/analysis/views/audit-card.tsx')
-    const { KeyNumbers, Sections } = await import('../../src/pe/m/pages/analysis/views/story.tsx')
+    const { show } = await import('../../../src/pe/m/pages/analysis/shown.ts')
+    const { AuditCard } = await import('../../../src/pe/m/pages/analysis/views/audit-card.tsx')
+    const { KeyNumbers, Sections } = await import('../../../src/pe/m/pages/analysis/views/story.tsx')
     const feed = generate('fitness-school-1000')
     const records = feed?.fitness.batches[1]?.records
     if (!feed || !records) throw new Error('The school demo has no autumn batch')

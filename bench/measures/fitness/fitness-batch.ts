@@ -1,8 +1,8 @@
-import { createScoreMeta } from '../../src/pe/fitness/batch/score-provenance.ts'
-import { FitCore } from '../../src/pe/fitness/fitness-core.ts'
-import type { ItemKey } from '../../src/pe/fitness/items.ts'
-import type { FitnessRecord } from '../../src/pe/fitness/record.ts'
-import type { CodeMeasure, Work } from '../measure.ts'
+import { createScoreMeta } from '../../../src/pe/fitness/batch/score-provenance.ts'
+import { FitCore } from '../../../src/pe/fitness/fitness-core.ts'
+import type { ItemKey } from '../../../src/pe/fitness/items.ts'
+import type { FitnessRecord } from '../../../src/pe/fitness/record.ts'
+import type { CodeMeasure, Work } from '../../measure.ts'
 
 const STUDENTS = 2000
 

@@ -1,6 +1,6 @@
-import { browserEnv } from '../../src/kit/env/browser-env.ts'
-import type { CodeMeasure } from '../measure.ts'
-import { openPairedHub } from '../paired-phone.ts'
+import { browserEnv } from '../../../src/kit/env/browser-env.ts'
+import type { CodeMeasure } from '../../measure.ts'
+import { openPairedHub } from '../../paired-phone.ts'
 import { tickOf } from './tick.ts'
 
 /** The waiting records are for a computer that nobody can reach now. */

@@ -1,7 +1,7 @@
-import { buildAnalysisFeed } from '../../src/pe/analysis/history/history-feed.ts'
-import type { MirrorPayload } from '../../src/pe/analysis/history/mirror.ts'
-import { EXPECTED } from '../../src/pe/fitness/items.ts'
-import type { CodeMeasure } from '../measure.ts'
+import { buildAnalysisFeed } from '../../../src/pe/analysis/history/history-feed.ts'
+import type { MirrorPayload } from '../../../src/pe/analysis/history/mirror.ts'
+import { EXPECTED } from '../../../src/pe/fitness/items.ts'
+import type { CodeMeasure } from '../../measure.ts'
 
 /** Whitelisting as many fitness rows as a feed takes, against a JSON round trip of their mirror. */
 const analysisHistory: CodeMeasure = {

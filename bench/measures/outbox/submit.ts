@@ -1,6 +1,6 @@
-import { browserEnv } from '../../src/kit/env/browser-env.ts'
-import { createServices } from '../../src/pe/m/hub/create-services.ts'
-import type { CodeMeasure, Work } from '../measure.ts'
+import { browserEnv } from '../../../src/kit/env/browser-env.ts'
+import { createServices } from '../../../src/pe/m/hub/create-services.ts'
+import type { CodeMeasure, Work } from '../../measure.ts'
 
 /** From handing over a score until it is stored and read back, against writing and reading the same text. */
 const submit: CodeMeasure = {

@@ -1,8 +1,8 @@
-import { browserEnv } from '../../src/kit/env/browser-env.ts'
-import { createIdentity } from '../../src/training/identity/identity.ts'
-import { vaultKey } from '../../src/training/vault/keys.ts'
-import { createVault } from '../../src/training/vault/vault.ts'
-import type { CodeMeasure, Work } from '../measure.ts'
+import { browserEnv } from '../../../src/kit/env/browser-env.ts'
+import { createIdentity } from '../../../src/training/identity/identity.ts'
+import { vaultKey } from '../../../src/training/vault/keys.ts'
+import { createVault } from '../../../src/training/vault/vault.ts'
+import type { CodeMeasure, Work } from '../../measure.ts'
 
 const STORED_DRAFTS = 512
 const DRAFT_BYTES = 4096
