@@ -155,17 +155,27 @@ test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', 
   await says(page, '「体质健康」的记录无法读取')
 })
 
-test('a name that looks like markup is text in the reports too', LONG, async () => {
+test('a name that looks like markup is text in the audit card and the reports', LONG, async () => {
   const phone = await openPhone({ as: 'app' })
   const { page } = phone
   const feed = generate('fitness-class-60')
   Object.assign(feed?.fitness.batches[0]?.records[0] ?? {}, { name: HOSTILE })
   await phone.open('analysis.html')
   await importText(page, JSON.stringify(feed))
+  await page.locator('.an-audit li span', { hasText: HOSTILE }).first().waitFor({ state: 'attached' })
+  expect(await page.locator('img[src="x"]').count()).toBe(0)
+
+  await page.getByText('详细报告里显示学生姓名').tap()
   await press(page, '打开详细数据报告')
   const report = page.frameLocator('#m-detailed-report > iframe')
+  await report.locator('#fitness-people td', { hasText: HOSTILE }).waitFor()
   const html = String(await downloaded(page, () => report.getByRole('button', { name: '保存 HTML' }).tap()))
+  expect(html).toContain('&lt;img src=x')
   expect(html).not.toContain('<img src=x')
+  // Without a screen, the dialog itself cannot open.
+  await report.locator('body').evaluate(() => void Object.assign(window, { print: () => {} }))
+  await report.getByRole('button', { name: '打印 / 存 PDF' }).tap()
+  await report.getByText('已请求浏览器打开打印面板').waitFor()
   await press(page, '关闭')
 
   await page.getByRole('textbox', { name: '查一个学生' }).fill('<img')
@@ -176,6 +186,10 @@ test('a name that looks like markup is text in the reports too', LONG, async () 
   expect(String(await downloaded(page, () => press(page, '导出文字')))).toContain(HOSTILE)
   expect((await downloaded(page, () => press(page, '导出图片'))).readUInt32BE(16)).toBe(750)
   expect(await page.locator('img[src="x"]').count()).toBe(0)
+
+  await press(page, '删除')
+  await press(page, '确定')
+  await says(page, '还没有保存过报告')
 })
 
 test(
@@ -219,9 +233,19 @@ test(
     await showsNumbers(page, '共 45 条')
     const crossed = String(await page.evaluate('JSON.stringify(crossed)'))
     expect(crossed).toContain('rope_skip_1min')
-    expect(crossed).not.toMatch(/student_number|guardian_phone|reason"|"100000\d{5,}"/)
+    const secrets = computer.school.students.flatMap((one) => [`"${one.student_number}"`, one.guardian_phone])
+    expect(['student_number', 'guardian_phone', ...secrets].filter((text) => crossed.includes(text))).toEqual(
+      [],
+    )
     await page.getByRole('tab', { name: '体育中考' }).tap()
     await says(page, '这份资料不包含「体育中考」')
+
+    computer.control.chooseAnalysisScope('team')
+    await press(page, '重新读取')
+    await showsNumbers(page, '出勤率')
+    const withAttendance = String(await page.evaluate('JSON.stringify(crossed)'))
+    expect(withAttendance).toContain('"leave"')
+    expect(withAttendance).not.toMatch(/"reason"|感冒/)
 
     computer.control.chooseAnalysisScope('entrance')
     await press(page, '重新读取')

@@ -63,3 +63,28 @@ test('a report shows hostile text as text, folds, and its saved copy keeps the n
   await copy.getByRole('button', { name: '总体统计' }).click()
   expect(await copy.locator('.section-body:visible').count()).toBe(1)
 })
+
+test('saving through the host says only what the host confirmed', async () => {
+  const context = await (await sharedBrowser()).newContext()
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.evaluate(`{
+    const save = () => new Promise((resolve) => (window.reply = resolve))
+    window.peNativeReportSave = { save, savePdf: save }
+  }`)
+  await page.setContent(PE_REPORT.buildHtml({ notesStorageKey: null }))
+  for (const [button, reply, typedMeanwhile, words] of [
+    ['保存 HTML', { status: 'saved', bytes: 9 }, '', 'HTML 报告已保存到所选位置'],
+    ['保存 HTML', { status: 'saved', bytes: 0 }, '', '保存失败'],
+    ['保存 PDF', { status: 'saved', bytes: 9 }, '补一句', 'PDF 报告已保存，新增说明请再次保存'],
+    ['保存 PDF', { status: 'cancelled' }, '', '已取消保存'],
+  ] as const) {
+    await page.evaluate('window.reply = undefined')
+    await page.getByRole('button', { name: button }).click()
+    await page.waitForFunction('window.reply !== undefined')
+    expect(await page.getByRole('button', { name: '打印' }).isDisabled()).toBe(true)
+    if (typedMeanwhile) await page.getByLabel('教师补充说明').fill(typedMeanwhile)
+    await page.evaluate(`reply(${JSON.stringify(reply)})`)
+    await page.getByRole('status').getByText(words).waitFor()
+  }
+})

@@ -1,8 +1,9 @@
 import { groupBy } from '../../../kit/group-by.ts'
 import { listOf } from '../../../kit/plain-data.ts'
 import { totalPending } from '../batch/total-pending.ts'
-import { EXPECTED, entriesOf, type ItemKey, keysOf, type Scheme, type Sex } from '../items.ts'
+import { EXPECTED, entriesOf, type ItemKey, keysOf, type Scheme } from '../items.ts'
 import { byText, countOf, shareOf } from './figures.ts'
+import { itemsBySex } from './items-by-sex.ts'
 import { type AnalysisRecord, type BatchPair, classLabelOf, gradeNumber, type Records } from './record.ts'
 import { gradeCountsOf } from './totals.ts'
 
@@ -10,11 +11,6 @@ export interface MidStateResult {
   isMid: boolean
   itemFillRate: Partial<Record<ItemKey, number>>
   expectedFill?: number | null
-}
-
-const OF_THE_OTHER_SEX: Record<Sex, ItemKey[]> = {
-  1: ['situps_1min', 'run_800m_ms'],
-  2: ['pull_up', 'run_1000m_ms'],
 }
 
 /** Copies of the batches' records, newest batch first: each student once, unless the mode is "records". */
@@ -103,7 +99,7 @@ function expectedFillOf(records: readonly AnalysisRecord[], grade: number): numb
   let count = 0
   for (const sex of [1, 2] as const) {
     const members = records.filter(({ gender }) => gender === sex)
-    const items = expected.filter((key) => grade < 7 || !OF_THE_OTHER_SEX[sex].includes(key))
+    const items = itemsBySex(expected, grade, sex)
     sum +=
       (countOf(items, (key) => filledIn(members, key) > members.length / 2) / items.length) * members.length
     count += members.length

@@ -88,3 +88,104 @@ test('a goal is a ratio, kept by its scope', () => {
     null,
   ])
 })
+
+const measured = (grade: number, gender: number, keys: string[]) =>
+  pupil({ grade, gender, items: Object.fromEntries(keys.map((key) => [key, { raw: 1 }])) })
+
+const COMMON = ['bmi', 'vital_capacity_ml', 'run_50m_s']
+
+test.each([
+  ['three of five items', [measured(2, 1, COMMON)], 0.6],
+  ['an item that only half have', [measured(2, 1, COMMON), measured(2, 1, ['bmi'])], 0.2],
+  ['a fourth-grade boy without sit-ups', [measured(4, 1, COMMON)], 0.5],
+  [
+    'older boys without the girls’ items',
+    [measured(8, 1, [...COMMON, 'sit_and_reach_cm', 'standing_long_jump_cm', 'pull_up', 'run_1000m_ms'])],
+    1,
+  ],
+])('how far a test has come: %s', (_, records, expectedFill) => {
+  expect(core.detectMidState(records)).toMatchObject({ expectedFill, isMid: expectedFill < 1 })
+})
+
+test('classes are counted under exactly the asked scheme, and an unfinished file’s totals are pending', () => {
+  const graded = (class_no: number, grade: string) =>
+    pupil({ class_no, total: { city: { score: 70, grade } } })
+  const records = [graded(10, '不及'), graded(2, '优'), graded(2, '及'), pupil({ class_no: 2 })]
+  expect(core.computeClassStats(records, 'city')).toMatchObject([
+    { class_text: '5年级2班', n: 2, pending: 1, youliang_rate: 0.5, pass_rate: 1 },
+    { class_text: '5年级10班', pass_rate: 0 },
+  ])
+  const nothing = [{ n: 0, pass_rate: null }, { n: 0 }]
+  expect(core.computeClassStats(records, 'national')).toMatchObject(nothing)
+  expect(core.computeClassStats(records, 'city', { midState: true })).toMatchObject(nothing)
+})
+
+test('against the standard, what is held, untested or exempt is never a failure', () => {
+  const held = pupil({ grade: 1, items: { run_50m_s: { raw: 30, score: 0, anomaly: 'phys' } } })
+  const view = core.layerStandardOf(held)
+  expect(view).toMatchObject({ missing: 4, anomaly: 1 })
+  expect(view?.rows.find(({ key }) => key === 'run_50m_s')).toMatchObject({
+    raw: 30,
+    score: null,
+    gaps: null,
+  })
+  expect(core.layerStandardOf(held, { exemptList: [{ name: '甲' }] })).toMatchObject({
+    status: 'exempt',
+    missing: 0,
+    anomaly: 0,
+  })
+
+  const runners = [55, 50, 49, 74.9, 75].map((score) =>
+    pupil({ grade: 1, items: { run_50m_s: { raw: score < 60 ? 13 : 11, score } } }),
+  )
+  expect(core.layerStandardAgg([held, pupil({ grade: 1 }), ...runners]).items[0]).toMatchObject({
+    key: 'run_50m_s',
+    tested: 5,
+    missing: 1,
+    anomaly: 1,
+    failN: 3,
+    failWithin5: 1,
+    failBeyond10: 1,
+    nearGood: 1,
+    avgGapRaw: { value: 0.4, unit: '秒' },
+  })
+})
+
+test('trend and progress leave pending totals out, and warn of different scorers', () => {
+  const scored = (name: string, score: number, grade: string) =>
+    pupil({ student_uid: name, match: { name }, total: { city: { score, grade } } })
+  const before = [scored('张', 70, '及'), scored('安', 50, '不及'), scored('李', 60, '及')]
+  const after = [
+    { ...scored('张', 80, '良'), flags: ['score:builtin'] },
+    scored('安', 60, '及'),
+    pupil({ ...scored('李', 99, '优'), items: { run_50m_s: { raw: 1, anomaly: 'phys' } } }),
+  ]
+  expect(core.progressBoard(before, after)).toMatchObject({
+    rows: [
+      { name: '安', delta: 10 },
+      { name: '张', delta: 10 },
+    ],
+    matched: 3,
+    comparable: false,
+  })
+  expect(core.schoolTrend([{ records: before }, { records: after }])).toMatchObject({
+    batches: [
+      { n: 3, valid: 3, yl: 0, ok: 2 / 3 },
+      { n: 3, valid: 2, yl: 0.5, ok: 1 },
+    ],
+    crossVersionNote: expect.stringContaining('判分来源不同'),
+  })
+  expect(core.schoolTrend([{ records: after }]).crossVersionNote).toBe('')
+})
+
+test.each<[AnalysisRecord['items'], string | undefined]>([
+  [{ rope_skip_1min: { raw: 289 } }, undefined],
+  [{ rope_skip_1min: { raw: 290 } }, 'excess'],
+  [{ rope_skip_1min: { raw: 290, anomaly: 'cleared' } }, undefined],
+  [{ shuttle_run_50x8_ms: { raw: 55_000 } }, 'fast'],
+  [{ shuttle_run_50x8_ms: { raw: 45_000 } }, 'range'],
+  [{ vital_capacity_ml: { raw: 6500, anomaly: 'phys' } }, 'legacy-lung'],
+  [{ bmi: { value: 39 } }, 'bmi'],
+])('%j deserves a look as %s', (items = {}, kind) => {
+  expect(core.gapAlerts([pupil({ items })]).anomaly[0]?.kind).toBe(kind)
+})

@@ -1,4 +1,5 @@
-import { entryOf, type Fields, fieldsOf, isMap, isSet, listOf, textOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isMap, isSet, listOf } from '../../../kit/plain-data.ts'
+import { itemsBySex } from '../../fitness/analysis/items-by-sex.ts'
 import type { ReportSection, ReportSnapshot } from '../snapshot.ts'
 import {
   countOf,
@@ -34,11 +35,6 @@ export interface FitnessInput {
   FitCore: { EXPECTED: Readonly<Record<number, readonly string[]>> }
   /** Whether `totalOf` chooses the total. By default it does when there is no `summary`. */
   allowFallback?: boolean
-}
-
-const OF_THE_OTHER_SEX: Readonly<Record<string, readonly string[]>> = {
-  1: ['situps_1min', 'run_800m_ms'],
-  2: ['pull_up', 'run_1000m_ms'],
 }
 
 const COLUMNS = {
@@ -145,10 +141,8 @@ function personOf(record: Fields, { FA, FitCore }: FitnessInput, fallback: boole
   const scheme = FA.schemeOf(grade)
   const flag = flagState(textsOf(flags))
   const results = fieldsOf(record['items'])
-  const otherSex = entryOf(OF_THE_OTHER_SEX, textOf(gender)) ?? []
-  const expected = flag
-    ? []
-    : listOf(FitCore.EXPECTED?.[countOf(grade)]).filter((key) => !otherSex.includes(key))
+  const year = countOf(grade)
+  const expected = flag ? [] : itemsBySex(listOf(FitCore.EXPECTED?.[year]), year, gender)
   const items = [...new Set([...expected, ...Object.keys(results)])].map((key) => [
     show(entryOf(FA.ITEM_NAMES, key), key),
     ...itemCells(key, entryOf(results, key), flag, FA),

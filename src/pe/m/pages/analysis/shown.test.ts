@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { emptyFeed } from '../../../analysis/feed/empty-feed.ts'
 import type { AnalysisFeed, FeedFitnessRecord } from '../../../analysis/feed/feed.ts'
+import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
+import { standardFingerprint, standardSnapshotKey } from '../../../entrance/scoring/identity.ts'
 import { reportText } from './reports/report-text.ts'
 import { show } from './shown.ts'
 
@@ -40,6 +42,51 @@ test('a student who is there twice is pointed out, and each row shows its own re
   const [first, second] = findings?.people.map(({ story }) => reportText(story(), [])) ?? []
   expect(first).toContain('50米跑：成绩 9 秒')
   expect(second).toContain('50米跑：成绩 3.2 秒，得分 —，等级 异常')
+})
+
+test.each([
+  ['students without an id', 'file'],
+  ['batches under different frozen rules', 'native-queue'],
+] as const)('a comparison of %s gives no trend, and shows the records of both sides', (_, kind) => {
+  const feed = emptyFeed(kind)
+  feed.fitness.batches = ['春', '秋'].map((id) => ({
+    batch_id: id,
+    boundRuleKey: id,
+    records: [{ name: `${id}生`, grade: 5, gender: 1, items: {}, total: {} }],
+  }))
+  const [comparison] = show({ feed, remarks: [] }, 'fitness', { against: '春' }).findings?.sections ?? []
+  expect(comparison?.blocks[0]).toMatchObject({ entries: [{ title: '只能对照，不判断进退' }] })
+  const sides = comparison?.blocks.at(-1)
+  expect(sides?.kind === 'fold' && sides.sections()).toMatchObject([
+    { title: '春', blocks: [{ rows: [expect.arrayContaining(['春生'])] }] },
+    { title: '秋', blocks: [{ rows: [expect.arrayContaining(['秋生'])] }] },
+  ])
+})
+
+test('two entrance tests of a student show a change only when the projects are the same', () => {
+  const standard = createCatalogue().getStandard('331000', 2026)
+  const { region_code, cohort_year, standard_id } = standard
+  const student = {
+    region_code,
+    cohort_year,
+    standard_id,
+    standard_fingerprint: standardFingerprint(standard) ?? '',
+    standard_snapshot_key: standardSnapshotKey(standard),
+    student_uid: 'u',
+    gender: '男',
+  }
+  const core = { tz_volleyball: 30, tz_m_1000m: 250, tz_m_pullup: 6 }
+  const storyAfter = (raw: Record<string, number>) => {
+    const feed = emptyFeed('file')
+    feed.entrance.records = [
+      { ...student, test_date: '2026-03-01', raw: { ...core, tz_rope: 130 } },
+      { ...student, test_date: '2026-04-01', raw },
+    ]
+    const [person] = show({ feed, remarks: [] }, 'entrance', {}).findings?.people ?? []
+    return person && reportText(person.story(), [])
+  }
+  expect(storyAfter({ ...core, tz_rope: 195 })).toMatch(/总分变化 \+\d/)
+  expect(storyAfter(core)).toContain('只并排对照，不判断进退')
 })
 
 test('waiting team messages give boards with names, and no attendance rate', () => {

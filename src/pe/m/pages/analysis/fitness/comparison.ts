@@ -1,3 +1,4 @@
+import type { FitnessBatchAnalysis } from '../../../../analysis/rules/fitness/analysis.ts'
 import type { ComparisonRow, FitnessComparison } from '../../../../analysis/rules/fitness/comparison.ts'
 import {
   type Block,
@@ -12,24 +13,31 @@ import {
   signed,
   table,
 } from '../findings.ts'
-import { recordsTable } from './people.ts'
+import { recordsOf, recordsTable } from './people.ts'
+
+interface Side {
+  label: string
+  analyze(): FitnessBatchAnalysis
+}
 
 /** Two batches side by side. A trend stands here only where the rules give one. */
-export function comparisonSection(comparison: FitnessComparison, earlier: string, later: string): Section {
+export function comparisonSection(comparison: FitnessComparison, earlier: Side, later: Side): Section {
   const rows = comparison._comparisonRows ?? []
   const sides: Block = {
     kind: 'fold',
     title: '两批各自的记录',
-    sections: () => [
-      { title: earlier, blocks: [recordsTable(rows.flatMap(({ from }) => from ?? []))] },
-      { title: later, blocks: [recordsTable(rows.flatMap(({ to }) => to ?? []))] },
-    ],
+    // Not from the rows: those lack whoever has no id, and are none at all under different rules.
+    sections: () =>
+      [earlier, later].map(({ label, analyze }) => ({
+        title: label,
+        blocks: [recordsTable(recordsOf(analyze()))],
+      })),
   }
   const students = fold('逐人对照', () => studentsTable(comparison, rows))
   return {
     title: '两批对比',
-    note: `${earlier} → ${later}`,
-    blocks: [...verdict(comparison), ...(rows.length > 0 ? [students, sides] : [])],
+    note: `${earlier.label} → ${later.label}`,
+    blocks: [...verdict(comparison), ...(rows.length > 0 ? [students] : []), sides],
   }
 }
 

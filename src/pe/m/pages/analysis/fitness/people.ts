@@ -1,7 +1,10 @@
 import { listOf, textOf } from '../../../../../kit/plain-data.ts'
 import type { FeedFitnessBatch } from '../../../../analysis/feed/feed.ts'
 import { ENGINES } from '../../../../analysis/rules/engines.ts'
-import type { FilledFitnessAnalysis } from '../../../../analysis/rules/fitness/analysis.ts'
+import type {
+  FilledFitnessAnalysis,
+  FitnessBatchAnalysis,
+} from '../../../../analysis/rules/fitness/analysis.ts'
 import { candidateOf } from '../../../../analysis/rules/fitness/candidate.ts'
 import { PE_M_ANALYSIS } from '../../../../analysis/rules/pe-m-analysis.ts'
 import { PE_FITNESS_EVIDENCE } from '../../../../analysis/statistics/fitness-evidence.ts'
@@ -32,7 +35,7 @@ const GRADES = new Map([
 ])
 
 /** The scored records, then the exempt and the anomalous ones, unscored but in the same form. */
-export function recordsOf({ _scored, _exemptRows, _abnormalRows }: Analysis): AnalysisRecord[] {
+export function recordsOf({ _scored, _exemptRows, _abnormalRows }: FitnessBatchAnalysis): AnalysisRecord[] {
   return [..._scored, ...[..._exemptRows, ..._abnormalRows].map((record) => candidateOf(record))]
 }
 

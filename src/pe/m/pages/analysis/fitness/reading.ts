@@ -55,8 +55,12 @@ export function readFitness(feed: AnalysisFeed, picks: Picks): Reading {
     const other = { ...against, records: kept(against.records, [classes, sexes]) }
     const [earlier, later] = isEarlier(against, batch, batches) ? [other, narrowed] : [narrowed, other]
     const compare = bound ? PE_M_ANALYSIS.compareBoundFitnessBatches : PE_M_ANALYSIS.compareFitnessBatches
+    const sideOf = (side: FeedFitnessBatch) => ({
+      label: labelOf(side),
+      analyze: () => analyze(side, ENGINES),
+    })
     findings.sections.unshift(
-      comparisonSection(compare(earlier, later, ENGINES), labelOf(earlier), labelOf(later)),
+      comparisonSection(compare(earlier, later, ENGINES), sideOf(earlier), sideOf(later)),
     )
   }
   const { error } = analysis.scoreReport
