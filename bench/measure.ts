@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import type { Bench } from './bench.ts'
 
 /** What a figure may be at most: in its own unit, as a multiple of its reference, or both. */
@@ -57,6 +58,22 @@ export function median(values: readonly number[]): number {
   const middle = sorted[Math.floor(sorted.length / 2)]
   if (middle === undefined) throw new Error('Nothing was measured')
   return middle
+}
+
+const TYPICAL_ROUNDS = 9
+
+/** The median of something that is done again and again on a page, with a rest before each time. */
+export async function typical(
+  tab: Page,
+  restMs: number,
+  once: () => Promise<number | undefined>,
+): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < TYPICAL_ROUNDS; round++) {
+    await tab.waitForTimeout(restMs)
+    times.push((await once()) ?? Number.NaN)
+  }
+  return median(times)
 }
 
 /** For single events, which other work on the machine lengthens at random: most of it misses a quarter of them. */

@@ -31,10 +31,10 @@ export async function withTeamOf<T>({ cloud }: Bench, size: number, work: () => 
   }
 }
 
-/** Leaves the choice of that team and a draft of this size in the open, where the vault finds them and takes them in. */
-export async function leaveForVault(tab: Page, draftBytes: number): Promise<void> {
+/** Leaves the choice of a team, that one unless given, and a draft of this size in the open, where the vault finds them and takes them in. */
+export async function leaveForVault(tab: Page, draftBytes: number, teamId = TEAM_ID): Promise<void> {
   await tab.evaluate((texts) => Object.assign(localStorage, texts).length, {
-    [vaultKey('pe-training-view', OWNER, 'navigation')]: JSON.stringify({ teamId: TEAM_ID }),
+    [vaultKey('pe-training-view', OWNER, 'navigation')]: JSON.stringify({ teamId }),
     [vaultKey('pe-training-draft', OWNER, 'earlier')]: JSON.stringify({ text: 'x'.repeat(draftBytes) }),
   })
 }

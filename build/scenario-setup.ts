@@ -10,14 +10,14 @@ declare module 'vitest' {
 }
 
 /**
- * Before the first scenario: the site of this moment, with its workshop pages, in a folder of this run alone.
- * `PAGES=index,rollcall` builds those pages only.
+ * Before the first scenario: the site as it ships, and the page of components, in a folder of this run alone.
+ * `PAGES=index,rollcall` builds only those pages and the one on which scenarios pair their phones.
  */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const outDir = `.cache/site-${process.pid}`
   // Under "test" the build would make larger and slower pages than teachers get.
   process.env['NODE_ENV'] = 'production'
-  await buildSite({ outDir, workshop: true, only: process.env['PAGES']?.split(',') })
+  await buildSite({ outDir, workshop: true, only: process.env['PAGES']?.split(',').concat('about') })
   process.env['NODE_ENV'] = 'test'
   project.provide('site', outDir)
   return () => rm(outDir, { recursive: true, force: true })

@@ -15,14 +15,22 @@ const workshop = fileURLToPath(new URL('../workshop', import.meta.url))
 /** Known by their names outside the pages too, so they keep their addresses. */
 const BADGE_PICTURES = 'pe/m/assets/badges'
 
+/**
+ * What several pages of the training application use comes with its start. As a dozen small scripts beside each
+ * page it would take longer, and one of them that failed could never be asked for again.
+ */
+const SHARED_AT_ONCE = { groups: [{ name: 'shared', minShareCount: 2 }] }
+
 export interface SiteOptions {
   outDir: string
-  /** Also the pages that show parts of the product to its makers. */
+  /** Also the page that shows the components to their makers. It changes nothing in the others. */
   workshop?: boolean
   /** Only these pages, by file name or path without `.html`; `scripts` stands for the cores' plain scripts. */
   only?: readonly string[] | undefined
   /** The cloud's origin, in place of `VITE_CLOUD_API`. */
   cloudApi?: string
+  /** Where a stand-in of the phone app serves the pages. */
+  appOrigin?: string
 }
 
 /**
@@ -30,10 +38,11 @@ export interface SiteOptions {
  * The folder is not emptied, so that pages already open from it keep their files.
  */
 export async function buildSite(options: SiteOptions): Promise<void> {
-  const { only, cloudApi = process.env['VITE_CLOUD_API'] } = options
-  const define: Replacements['define'] = cloudApi
-    ? { 'import.meta.env.VITE_CLOUD_API': JSON.stringify(cloudApi) }
-    : {}
+  const { only, appOrigin, cloudApi = process.env['VITE_CLOUD_API'] } = options
+  const define = {
+    ...(cloudApi && { 'import.meta.env.VITE_CLOUD_API': JSON.stringify(cloudApi) }),
+    ...(appOrigin && { 'import.meta.env.VITE_APP_ORIGIN': JSON.stringify(appOrigin) }),
+  }
   const outDir = resolve(options.outDir)
   const alias = await pageFonts()
   const isWanted = (page: string) => !only || only.some((name) => `/${page}`.endsWith(`/${name}.html`))
@@ -85,7 +94,10 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
       emptyOutDir: false,
       target: browserTargets,
       // What comes on demand is one script and nothing beside it, so that asking again asks for all of it.
-      modulePreload: false,
+      modulePreload: {
+        polyfill: false,
+        resolveDependencies: (_file, needed, { hostType }) => (hostType === 'html' ? needed : []),
+      },
       cssCodeSplit: false,
       // A font that comes later has the page laid out again under the teacher's first tap, or never comes.
       assetsInlineLimit: (file) => (file.endsWith('.woff2') ? true : undefined),
@@ -94,7 +106,7 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
         input: join(root, page),
-        output: { chunkFileNames },
+        output: { chunkFileNames, ...(folder === 'training' && { codeSplitting: SHARED_AT_ONCE }) },
         // All pages are built at once, so each one's timings are mostly the others'.
         checks: { bundlerTimings: false },
       },
@@ -103,10 +115,10 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
 }
 
 /** A script that comes on demand is named after the library in it: its own file's name would be `index`. */
-function chunkFileNames({ facadeModuleId, moduleIds }: Rolldown.PreRenderedChunk): string {
+function chunkFileNames({ name, facadeModuleId, moduleIds }: Rolldown.PreRenderedChunk): string {
   const file = [facadeModuleId, ...moduleIds].find((id) => id?.includes('/node_modules/'))
-  const library = file && /.*\/node_modules\/(?:@[^/]+\/)?([^/]+)/.exec(file)?.[1]
-  return `assets/${library ?? '[name]'}-[hash].js`
+  const library = name !== 'shared' && file && /.*\/node_modules\/(?:@[^/]+\/)?([^/]+)/.exec(file)?.[1]
+  return `assets/${library || '[name]'}-[hash].js`
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {

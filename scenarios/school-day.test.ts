@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Computer } from '../stand-ins/computer/index.ts'
 import { fingersOn, middleOf } from './support/fingers.ts'
+import { pasteComputerAddress } from './support/pairing.ts'
 import { openPhone } from './support/phone.ts'
 
 /** Each score that the computer has, and how far it is. */
@@ -26,10 +27,7 @@ test('a first school day, from consent to a repaired record, reaches the compute
   await page.getByLabel('我已阅读并同意以上说明').tap()
   await press('我已了解，开始使用')
   await press('关闭')
-  await press('扫不了码？粘贴电脑地址')
-  await page.getByLabel('粘贴电脑地址').fill(computer.pairingAddress)
-  await press('连接这台电脑')
-  await page.getByText('已连上教学电脑').waitFor()
+  await pasteComputerAddress(phone)
   app.happen({ kind: 'back' })
   await press('工作台')
 

@@ -9,7 +9,7 @@ const FOLDER = join(inject('site'), 'pe/m')
 /** Spreadsheets, Word, QR decoding, 3-D, the signature check and the quiz; the build names such scripts after them. */
 const ON_DEMAND = /^(xlsx|mammoth|qr|three|curves|question-bank)-[\w-]{8}\.js$/
 
-const pages = readdirSync(FOLDER).filter((file) => file.endsWith('.html') && !/^kit\b/.test(file))
+const pages = readdirSync(FOLDER).filter((file) => file.endsWith('.html') && file !== 'kit.html')
 
 const read = (file: string) => readFileSync(join(FOLDER, file), 'utf8')
 const found = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => name)

@@ -1,11 +1,10 @@
-import type { Page } from 'playwright-core'
 import { photoOf } from '../../scenarios/support/photos.ts'
-import { median, type PageMeasure } from '../measure.ts'
+import { type PageMeasure, typical } from '../measure.ts'
 import { watchPages } from '../page-probe.ts'
 
 const PAGE = 'pe/m/listen.html'
 const PHOTOS = 6
-const ROUNDS = 9
+const PAUSE_MS = 150
 
 /** A key in an observation whose draft carries photos. */
 const noteKey: PageMeasure = {
@@ -16,7 +15,7 @@ const noteKey: PageMeasure = {
     const tab = await phone.tab()
     await tab.goto(bench.address(bench.emptyPage))
     const photo = await photoOf(tab, 1600, 1200)
-    const reference = await typical(tab, () => probe.tap(tab, 'button'))
+    const reference = await typical(tab, PAUSE_MS, () => probe.tap(tab, 'button'))
 
     await tab.goto(bench.address(PAGE))
     for (let at = 0; at < PHOTOS; at++) {
@@ -24,7 +23,7 @@ const noteKey: PageMeasure = {
       await tab.getByAltText('待提交听课照片').nth(at).waitFor()
     }
     await tab.locator('#note').focus()
-    const value = await typical(tab, async () => {
+    const value = await typical(tab, PAUSE_MS, async () => {
       const timing = await tab.evaluateHandle(timeNextKey)
       await tab.keyboard.press('a')
       return timing.evaluate(({ drawn }) => drawn)
@@ -37,15 +36,6 @@ const noteKey: PageMeasure = {
 }
 
 export default noteKey
-
-async function typical(tab: Page, once: () => Promise<number | undefined>): Promise<number> {
-  const times: number[] = []
-  for (let round = 0; round < ROUNDS; round++) {
-    await tab.waitForTimeout(150)
-    times.push((await once()) ?? Number.NaN)
-  }
-  return median(times)
-}
 
 /** From the next key until the frame after it has been drawn. */
 function timeNextKey(): { drawn: Promise<number> } {

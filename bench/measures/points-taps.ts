@@ -1,13 +1,11 @@
-import type { Page } from 'playwright-core'
 import type { PointsDraft } from '../../src/pe/m/pages/points/drafts/format.ts'
 import type { Bench, Load } from '../bench.ts'
-import { median, type PageMeasure } from '../measure.ts'
+import { type PageMeasure, typical } from '../measure.ts'
 import { watchPages } from '../page-probe.ts'
 
 const PAGE = 'pe/m/points.html'
 const SEARCH = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 const TAPS = 300
-const ROUNDS = 9
 /** A teacher's pace: the tap before has reached the outbox. */
 const PAUSE_MS = 700
 
@@ -33,7 +31,7 @@ async function visit(bench: Bench, holds: Load, taps: number) {
   const probe = await watchPages(phone.context)
   const tab = await phone.tab()
   await tab.goto(bench.address(bench.emptyPage))
-  const emptyTap = await typical(tab, () => probe.tap(tab, 'button'))
+  const emptyTap = await typical(tab, PAUSE_MS, () => probe.tap(tab, 'button'))
 
   await tab.goto(bench.address(PAGE) + SEARCH)
   await tab.locator('.m-stu').first().tap()
@@ -41,19 +39,10 @@ async function visit(bench: Bench, holds: Load, taps: number) {
   await tab.goto(bench.address(bench.emptyPage))
   await tab.evaluate(multiplyTap, taps)
   await tab.goto(bench.address(PAGE) + SEARCH, { waitUntil: 'networkidle' })
-  const repaint = await typical(tab, () => tab.evaluate(repaintOnce))
-  const tap = await typical(tab, () => probe.tap(tab, '.m-stu'))
+  const repaint = await typical(tab, PAUSE_MS, () => tab.evaluate(repaintOnce))
+  const tap = await typical(tab, PAUSE_MS, () => probe.tap(tab, '.m-stu'))
   await phone.context.close()
   return { emptyTap, tap, repaint }
-}
-
-async function typical(tab: Page, once: () => Promise<number | undefined>): Promise<number> {
-  const times: number[] = []
-  for (let round = 0; round < ROUNDS; round++) {
-    await tab.waitForTimeout(PAUSE_MS)
-    times.push((await once()) ?? Number.NaN)
-  }
-  return median(times)
 }
 
 /** Makes so many confirmed taps, spread over the class, of the one in the draft. */

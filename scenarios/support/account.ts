@@ -28,3 +28,22 @@ export async function proveNumber(phone: Phone, number: string, newPassword: str
   await see(page, /\d+ 秒后重发/)
   await page.locator('#pw-code').fill(cloud.control.smsCode(number))
 }
+
+interface Newcomer {
+  name: string
+  number: string
+  password: string
+  /** A parent's, from the child's coach. */
+  code?: string
+}
+
+/** From the sign-in form; the choice of a school comes next. */
+export async function register(phone: Phone, { name, number, password, code }: Newcomer): Promise<void> {
+  const { page } = phone
+  await press(page, '注册账号')
+  await page.getByLabel('显示名称').fill(name)
+  if (code) await page.getByLabel('孩子邀请码').fill(code)
+  await page.getByText('我已阅读并同意').tap()
+  await proveNumber(phone, number, password)
+  await press(page, '注册并登录')
+}

@@ -43,10 +43,3 @@ export function walkAway({ app }: Phone): () => void {
     app.network = network
   }
 }
-
-/** Opens a page on a phone that has heard of all changes on the computer. */
-export async function openAfresh(phone: Phone, address: string): Promise<void> {
-  await phone.open('kit-pairing.html')
-  await phone.page.evaluate('MHUB.verifyNativeAccount().then(() => MHUB.getConfig(true))')
-  await phone.open(address)
-}

@@ -44,6 +44,8 @@ export interface PhoneOptions {
   platform?: PhoneAppOptions['platform']
   /** Lets a phone's browser reach the cloud, as the app always does. The browser then keeps no cache. */
   cloud?: boolean
+  /** Another person's phone, with which this one shares computer and cloud. */
+  beside?: Pick<Phone, 'computer' | 'cloud'>
 }
 
 /** A phone beside a teacher's computer, both new. They are gone when the test ends. */
@@ -61,6 +63,8 @@ export interface Phone {
   /** The teacher switches to another app. */
   leave(): Promise<void>
   comeBack(): Promise<void>
+  /** The system ends the app without a word to its page. The first tab is a new, empty one afterwards. */
+  endApp(): Promise<void>
   /** Saves what the first tab shows as `.cache/shots/<name>.png`. */
   screenshot(name: string): Promise<void>
   /** Errors that pages report fail the test, except those with such a text. */
@@ -70,10 +74,7 @@ export interface Phone {
 export async function openPhone(options: PhoneOptions): Promise<Phone> {
   const { as, size = 'phone', throttle, insecure = true } = options
   const host = as === 'app' ? '192.168.1.50' : insecure ? 'teacher-mac.local' : '127.0.0.1'
-  const computer = await startComputer({ site: SITE, host })
-  onTestFinished(() => computer.close())
-  const cloud = await startCloud({ knownAs: CLOUD_API })
-  onTestFinished(() => cloud.close())
+  const { computer, cloud } = options.beside ?? (await startSchool(host))
   const app = as === 'app' ? await startApp(options, host, cloud) : undefined
 
   const context = await (await sharedBrowser()).newContext({
@@ -110,9 +111,11 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
     )
   }
 
-  const page = await newTab()
+  let page = await newTab()
   return {
-    page,
+    get page() {
+      return page
+    },
     computer,
     cloud,
     get app() {
@@ -127,6 +130,13 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
     newTab,
     leave: () => away(true),
     comeBack: () => away(false),
+    async endApp() {
+      const ended = page
+      const session = await context.newCDPSession(ended)
+      await session.send('Emulation.setScriptExecutionDisabled', { value: true })
+      page = await newTab()
+      await ended.close()
+    },
     async screenshot(name) {
       await page.screenshot({ path: `.cache/shots/${name}.png` })
     },
@@ -134,6 +144,14 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
       expectedErrors.push(text)
     },
   }
+}
+
+async function startSchool(host: string): Promise<Pick<Phone, 'computer' | 'cloud'>> {
+  const computer = await startComputer({ site: SITE, host })
+  onTestFinished(() => computer.close())
+  const cloud = await startCloud({ knownAs: CLOUD_API })
+  onTestFinished(() => cloud.close())
+  return { computer, cloud }
 }
 
 async function startApp(options: PhoneOptions, computerHost: string, cloud: Cloud): Promise<PhoneApp> {

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { CLOUD_API } from '../../src/kit/cloud-api.ts'
+import type { Owner } from '../../stand-ins/owners.ts'
 import { openPhone, type Phone, type PhoneOptions } from './phone.ts'
 
 export interface TrainingOptions extends Omit<PhoneOptions, 'as'> {
@@ -70,4 +71,13 @@ export async function chooseTeam(page: Page, name: string): Promise<void> {
   const sheet = page.getByRole('dialog', { name: '选择队伍' })
   await sheet.getByRole('button', { name }).tap()
   await sheet.waitFor({ state: 'detached' })
+}
+
+/** On the page that links: shows a code, which this account confirms in the app meanwhile. */
+export async function linkByCode(phone: Phone, who: Pick<Owner, 'accountId' | 'workspaceId'>): Promise<void> {
+  await phone.page.getByRole('button', { name: '生成关联码' }).tap()
+  const code = await phone.page.locator('.app-link-code').innerText()
+  await phone.leave()
+  phone.cloud.control.confirmLink(code, who)
+  await phone.comeBack()
 }

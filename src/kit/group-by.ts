@@ -9,3 +9,10 @@ export function groupBy<T, K>(members: Iterable<T>, keyOf: (member: T) => K): Ma
   }
   return groups
 }
+
+/** The items in their order, `size` at a time; the last group may be smaller. */
+export function inGroups<T>(items: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
+    items.slice(at * size, (at + 1) * size),
+  )
+}

@@ -1,4 +1,5 @@
 import type { Clock } from './env/env.ts'
+import { pause } from './time/pause.ts'
 
 /** How long one step may hold up the page, and what it leaves the page for itself. */
 const STEP_MS = 3
@@ -8,9 +9,9 @@ type StepClock = Pick<Clock, 'after' | 'monotonic'>
 
 /** Works through thousands of things while the page draws and answers taps. */
 export async function inSteps<T>(clock: StepClock, all: Iterable<T>, work: (one: T) => void): Promise<void> {
-  const pause = pauses(clock)
+  const breathe = pauses(clock)
   for (const one of all) {
-    await pause()
+    await breathe()
     work(one)
   }
 }
@@ -20,13 +21,7 @@ export function pauses(clock: StepClock): () => Promise<void> {
   let began = clock.monotonic()
   return async () => {
     if (clock.monotonic() - began <= STEP_MS) return
-    await new Promise<void>((resolve) => clock.after(REST_MS, resolve))
+    await pause(clock, REST_MS)
     began = clock.monotonic()
   }
-}
-
-export function inGroups<T>(items: readonly T[], size: number): T[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
-    items.slice(at * size, (at + 1) * size),
-  )
 }

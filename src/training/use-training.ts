@@ -1,6 +1,5 @@
 import { createContext } from 'preact'
 import { useContext } from 'preact/hooks'
-import type { OfflineTrainingSession } from './identity/offline-session.ts'
 import type { PageServices } from './page-kit/services.ts'
 
 /** The entry puts the services here, once, above everything that it draws. */
@@ -20,9 +19,4 @@ export function useTrainingStore(): PageServices['store'] {
 /** Whether the vault can be used; the view is drawn again at each change of its state. */
 export function useTrainingStorage(): boolean {
   return useTraining().vault.state.value.ready
-}
-
-/** The valid offline session; the view is drawn again when it changes or expires. */
-export function useOfflineTrainingSession(): OfflineTrainingSession | undefined {
-  return useTraining().identity.offline.session.value
 }

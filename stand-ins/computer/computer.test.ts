@@ -224,8 +224,8 @@ test('a correction that overtakes its score is refused until a person repairs it
 test('a transfer is confirmed record by record once a teacher has adopted it', async () => {
   const computer = await start()
   const owner = { accountId: 'a1', workspaceId: 's1' }
-  const roster = [{ uid: 'L-1', name: '单雄', className: '九年级1班', number: '', gender: '', grade: '' }]
-  const data = { date: '2026-03-02', submission_id: 'q-phone', rosterUids: ['L-1'] }
+  const roster = ['单雄', '新同学'].map((name, at) => ({ uid: `L-${at}`, name, className: '初三(1)班' }))
+  const data = { date: '2026-03-02', submission_id: 'q-phone', classId: '', rosterUids: ['L-0', 'L-1'] }
   const entry = { qid: 'q-phone', type: 'rollcall', data, at: '2026-03-02T01:00:00.000Z' }
   const bytes = Buffer.from(JSON.stringify({ payload: { roster, entries: [entry] } }))
   const halves = [bytes.subarray(0, 50), bytes.subarray(50)]
@@ -249,7 +249,8 @@ test('a transfer is confirmed record by record once a teacher has adopted it', a
   await computer.control.adoptTransfer('local-transfer-1')
   const known = computer.school.students.find((student) => student.name === '单雄')
   expect(computer.received()).toMatchObject([
-    { state: 'committed', data: { rosterUids: [known?.student_uid] } },
+    { state: 'committed', type: 'roster' },
+    { state: 'committed', data: { classId: 'c901', rosterUids: [known?.student_uid, 'stu-90146'] } },
   ])
   const { body } = await ask(
     computer,

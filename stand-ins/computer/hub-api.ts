@@ -1,5 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import * as v from 'valibot'
+import type { Fields } from '../../src/kit/plain-data.ts'
 import { Refusal } from '../common/refusal.ts'
 import type { ScoreRow } from './books/score-book.ts'
 import { configurationOf } from './configuration.ts'
@@ -25,7 +26,7 @@ export interface HubWorld {
   school: School
   /** Of the signed-in teacher; undefined while nobody is signed in or no school is chosen. */
   workspace(): Workspace | undefined
-  capabilities: Readonly<Record<string, unknown>>
+  capabilities: Fields
   transferSpaceFull(): boolean
   /** Records have come in and wait to be booked. */
   recordsArrived(): void

@@ -19,7 +19,8 @@ import { siteFiles } from '../site-files.ts'
 import { createSnapshots } from './analysis/snapshots.ts'
 import type { EntranceStore } from './books/entrance-book.ts'
 import type { PointsLedgers } from './books/points-book.ts'
-import type { Leave } from './books/student-book.ts'
+import type { ScoreRow } from './books/score-book.ts'
+import type { Attendance, Leave } from './books/student-book.ts'
 import type { TeamBooks } from './books/team-book.ts'
 import { type Control, createControl, type Settings } from './control.ts'
 import { createDesk } from './desk/desk.ts'
@@ -73,6 +74,10 @@ export interface Computer {
   /** The signed-in teacher's points, with those booked before any phone came. */
   points(): PointsLedgers
   leaves(): Leave[]
+  /** What all roll calls add up to for one student. */
+  attendance(studentUid: string): Attendance
+  /** The results that stand for a class, of every batch and project. */
+  scores(domain: ScoreRow['domain'], classId: string): ScoreRow[]
   teams(): TeamBooks
   entrance(): EntranceStore
   /** Those who took over an address that the computer left. */
@@ -232,6 +237,9 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
     points: () => requireSignedIn().books.points.ledgers(),
     teams: () => requireSignedIn().books.teams.books(),
     leaves: () => requireSignedIn().books.students.leaves(),
+    attendance: (studentUid) => requireSignedIn().books.students.attendanceOf(studentUid),
+    scores: (domain, classId) =>
+      requireSignedIn().books.scores.find({ domain, classId, batchId: '', project: '' }),
     entrance: () => requireSignedIn().books.entrance.store(),
     impostors,
     async close() {

@@ -1,7 +1,8 @@
-import type { ComputerIdentity, OwnerIds } from '../../src/pe/m/hub/records.ts'
+import type { ComputerIdentity, InboxItem, OwnerIds } from '../../src/pe/m/hub/records.ts'
 import { openJournal } from '../common/journal.ts'
 import { Refusal } from '../common/refusal.ts'
 import type { Inbox } from './inbox.ts'
+import { inSchoolTerms, missingStudents } from './phone-roster.ts'
 import { sha256 } from './proofs.ts'
 import type { FinalBatch } from './school/exams.ts'
 import type { School } from './school/school.ts'
@@ -124,12 +125,9 @@ export function openStaging(file: string, world: StagingWorld) {
     return content
   }
 
-  /** The only student of that class and name, whom the phone knew under a number of its own. */
-  const ownNumber = (row: PhoneRecords['roster'][number]): string | undefined => {
-    const [student, second] = world.school.students.filter(
-      ({ name, className }) => name === row.name && className === row.className,
-    )
-    return second ? undefined : student?.student_uid
+  const book = async (item: InboxItem) => {
+    if (!world.inbox.records().some(({ qid }) => qid === item.qid)) world.inbox.take([item])
+    await world.inbox.accept(item.qid)
   }
 
   return {
@@ -188,11 +186,11 @@ export function openStaging(file: string, world: StagingWorld) {
       const { content } = heldTransfer(transferId)
       if (!content) throw new Refusal(409, 'TRANSFER_INCOMPLETE', '这批资料还没收齐')
       const { roster = [], entries = [] } = content.records ?? {}
-      const numbers = new Map(roster.map((row) => [row.uid, ownNumber(row) ?? row.uid]))
-      const known = new Set(world.inbox.records().map(({ qid }) => qid))
+      for (const [at, data] of missingStudents(world.school, roster).entries()) {
+        await book({ qid: `${transferId}-roster-${at}`, type: 'roster', data })
+      }
       for (const { qid, type, data } of entries) {
-        if (!known.has(qid)) world.inbox.take([{ qid, type, data: renumbered(data, numbers) }])
-        await world.inbox.accept(qid)
+        await book({ qid, type, data: inSchoolTerms(world.school, roster, data) })
       }
       happen({ event: 'adopted', transferId })
     },
@@ -275,15 +273,5 @@ function sourceDigest(entry: PhoneRecords['entries'][number]): string {
       recoveryMode,
       originalComputerIdentity ?? null,
     ]),
-  )
-}
-
-/** The payload with the phone's student numbers replaced by the computer's. */
-function renumbered(
-  data: Record<string, unknown>,
-  numbers: ReadonlyMap<string, string>,
-): Record<string, unknown> {
-  return JSON.parse(JSON.stringify(data), (_, value: unknown) =>
-    typeof value === 'string' ? (numbers.get(value) ?? value) : value,
   )
 }

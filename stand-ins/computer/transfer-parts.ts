@@ -8,6 +8,7 @@ export type TransferKind = 'records' | 'batch'
 
 const digest = v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/))
 const whole = v.pipe(v.number(), v.integer(), v.minValue(0))
+const text = v.optional(v.string(), '')
 const fields = v.record(v.string(), v.unknown())
 
 /** Further members are kept: a batch's parts are checked whole when all are there. */
@@ -28,15 +29,17 @@ export type Part = v.InferOutput<typeof partForm>
 
 const recordsForm = v.object({
   payload: v.object({
-    roster: v.array(v.object({ uid: v.string(), name: v.string(), className: v.string() })),
+    roster: v.array(
+      v.object({ uid: v.string(), name: v.string(), className: v.string(), number: text, gender: text }),
+    ),
     entries: v.array(
       v.object({
         qid: v.string(),
         type: v.string(),
         data: fields,
         at: v.string(),
-        originalDestination: v.optional(v.string(), ''),
-        recoveryMode: v.optional(v.string(), ''),
+        originalDestination: text,
+        recoveryMode: text,
         originalComputerIdentity: v.optional(fields),
       }),
     ),

@@ -33,6 +33,8 @@ export interface Account {
   state(): AppState
   set(state: AppState): void
   phase(): AccountPhase
+  /** Whoever is signed in stays so, with the cloud in reach or without. */
+  reachCloud(reached: boolean): void
   persistence: Persistence
   /** The signed-in account, also while the cloud cannot be reached. */
   identity(): AccountIdentity | null
@@ -89,6 +91,10 @@ export function createAccount(first: AppState): Account {
       become(next, next === 'offline' ? 'offline' : 'signedIn', { accountId, workspaceId, role, expiresAt })
     },
     phase: () => phase,
+    reachCloud(reached) {
+      if (identity)
+        become(reached ? stateFor(identity) : 'offline', reached ? 'signedIn' : 'offline', identity)
+    },
     persistence: 'secure',
     identity: known,
     requireIdentity() {

@@ -42,6 +42,8 @@ export interface PhoneApp {
   readonly state: AppState
   /** Changes the account behind the pages' back, as when the teacher signs in anew elsewhere in the app. */
   set(state: AppState): void
+  /** The phone loses the internet or finds it again; whoever is signed in stays so. */
+  reachCloud(reached: boolean): void
   /** How it keeps an account, from now on. */
   keepAccount(how: Persistence): void
   /** The teacher has approved the computer that asks to be connected. */
@@ -135,6 +137,7 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
       return account.state()
     },
     set: account.set,
+    reachCloud: account.reachCloud,
     keepAccount(how) {
       account.persistence = how
     },

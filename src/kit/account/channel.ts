@@ -1,8 +1,9 @@
 import type { PushBridge } from '../env/app-shell.ts'
 import type { Env, Stop } from '../env/env.ts'
+import type { Fields } from '../plain-data.ts'
 
 /** A reply or an event of the phone app, parsed and not yet checked. */
-export type AppMessage = Readonly<Record<string, unknown>>
+export type AppMessage = Fields
 
 export interface AppRequest {
   method: string

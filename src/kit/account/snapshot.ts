@@ -1,3 +1,4 @@
+import { isCount, isMap } from '../plain-data.ts'
 import type { AppMessage } from './channel.ts'
 import { type AccountErrorCode, isAccountErrorCode } from './codes.ts'
 import { type AccountPhase, isPhase, isSignedInPhase } from './phases.ts'
@@ -39,7 +40,7 @@ const PERSISTENCES = ['secure', 'temporary', 'none'] as const
 
 /** The snapshot, or null when any of it breaks its form. */
 export function safeSnapshot(value: unknown): HostAccountSnapshot | null {
-  if (!isRecord(value)) return null
+  if (!isMap(value)) return null
   const {
     phase,
     account,
@@ -59,7 +60,7 @@ export function safeSnapshot(value: unknown): HostAccountSnapshot | null {
     typeof revokePending === 'boolean' &&
     (errorCode === null || isAccountErrorCode(errorCode)) &&
     (account === null || isIdentity(account)) &&
-    (phase !== 'linking' || (matches(code, LINK_CODE) && isTime(expiresAt)))
+    (phase !== 'linking' || (matches(code, LINK_CODE) && isCount(expiresAt)))
   const snapshot = { phase, account, persistence, revokePending, errorCode, code, expiresAt, auth, revision }
   return sound ? (snapshot as HostAccountSnapshot) : null
 }
@@ -79,16 +80,10 @@ export function signedInAccount(snapshot: HostAccountSnapshot | null | undefined
 }
 
 function isIdentity(value: unknown): boolean {
-  if (!isRecord(value) || Object.keys(value).length !== 4) return false
+  if (!isMap(value) || Object.keys(value).length !== 4) return false
   const { accountId, workspaceId, role, expiresAt } = value
   const known = role === 'teacher' || role === 'parent'
-  return known && matches(accountId, ID) && matches(workspaceId, ID) && isTime(expiresAt)
-}
-
-function isRecord(value: unknown): value is AppMessage {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+  return known && matches(accountId, ID) && matches(workspaceId, ID) && isCount(expiresAt)
 }
 
 const matches = (value: unknown, form: RegExp) => typeof value === 'string' && form.test(value)
-
-const isTime = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0

@@ -11,8 +11,8 @@ export function browserEnv(): Env {
   env ??= {
     clock,
     random: randomSource(),
-    local: { ...keyStore(() => window.localStorage), onChange: onStorageChange },
-    session: keyStore(() => window.sessionStorage),
+    local: { ...keyStore('localStorage'), onChange: onStorageChange, denied: () => !reach('localStorage') },
+    session: keyStore('sessionStorage'),
     databases: platformDatabases(),
     locks: platformLocks(),
     subtle: globalThis.crypto?.subtle,
@@ -68,25 +68,28 @@ const page: PageWorld = {
     listenTo(window, name, (happened) => listener('detail' in happened ? happened.detail : undefined)),
 }
 
-/** Where the browser denies storage altogether, it reads as empty and refuses every write. */
-function keyStore(area: () => Storage | null): KeyStore {
-  const reach = () => {
-    try {
-      return area()
-    } catch {
-      return null
-    }
+type Area = 'localStorage' | 'sessionStorage'
+
+function reach(area: Area): Storage | null {
+  try {
+    return window[area]
+  } catch {
+    return null
   }
+}
+
+/** Where the browser denies storage altogether, it reads as empty and refuses every write. */
+function keyStore(area: Area): KeyStore {
   return {
-    get: (key) => reach()?.getItem(key) ?? null,
+    get: (key) => reach(area)?.getItem(key) ?? null,
     set(key, text) {
-      const storage = reach()
+      const storage = reach(area)
       if (!storage) throw new Error('This browser denies storage to the page')
       storage.setItem(key, text)
     },
-    remove: (key) => reach()?.removeItem(key),
+    remove: (key) => reach(area)?.removeItem(key),
     keys() {
-      const storage = reach()
+      const storage = reach(area)
       if (!storage) return []
       return Array.from({ length: storage.length }, (_, at) => storage.key(at)).filter((key) => key !== null)
     },

@@ -16,6 +16,8 @@ export interface KeyStore {
 export interface SharedStore extends KeyStore {
   /** Tells what other tabs changed; a tab never hears its own writes. `key` null: everything was cleared. */
   onChange(listener: (change: { key: string | null; text: string | null }) => void): Stop
+  /** The browser keeps the page away from it: it reads as empty, whatever it holds. */
+  denied?(): boolean
 }
 
 export interface Clock {

@@ -11,8 +11,7 @@ import { createSharedStorage, tabStorage } from './testing/storage.ts'
 import { createTestPage, type TabControls } from './testing/tab.ts'
 import { createTasks } from './testing/tasks.ts'
 
-export { signedIn, type TestApp, type TestSnapshot, testApp } from './testing/app.ts'
-export type { SentCall, Trouble } from './testing/network.ts'
+export { signedIn, type TestApp, testApp } from './testing/app.ts'
 
 export interface PhoneOptions extends OtherSide {
   /** What the storage holds when the phone is switched on. */

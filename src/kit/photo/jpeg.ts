@@ -1,5 +1,6 @@
+import type { Size } from '../box.ts'
 import { isPhoto } from './photo-text.ts'
-import { fitted, type Size, type SizeLimit } from './size.ts'
+import { fitted, type SizeLimit } from './size.ts'
 
 /** How a photo is made small; `quality` runs from 0 to 1. */
 export type PhotoRecipe = SizeLimit & { quality: number }

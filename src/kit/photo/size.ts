@@ -1,7 +1,4 @@
-export interface Size {
-  width: number
-  height: number
-}
+import type { Size } from '../box.ts'
 
 /** The most pixels that a photo may have: on its longer side, or in its width whatever its height. */
 export type SizeLimit = { longerSide: number } | { width: number }

@@ -1,3 +1,6 @@
+import { mayMove } from '../env/reduced-motion.ts'
+import { clamp } from '../numbers.ts'
+
 interface Drag {
   x: number
   y: number
@@ -59,6 +62,4 @@ export function dragToClose(title: HTMLElement, sheet: HTMLElement, close: () =>
   title.addEventListener('touchcancel', () => end(false))
 }
 
-const closingDistance = (height: number) => Math.min(90, Math.max(54, height * 0.18))
-
-const mayMove = () => !matchMedia('(prefers-reduced-motion: reduce)').matches
+const closingDistance = (height: number) => clamp(height * 0.18, 54, 90)

@@ -1,5 +1,6 @@
 import type { ComponentChildren, FunctionComponent, VNode } from 'preact'
 import { escapeText } from '../escape-text.ts'
+import type { Fields } from '../plain-data.ts'
 
 const VOID = new Set(['br', 'hr', 'img', 'input'])
 
@@ -11,7 +12,7 @@ export function markup(node: ComponentChildren): string {
   if (node === null || node === undefined || typeof node === 'boolean') return ''
   if (Array.isArray(node)) return node.map(markup).join('')
   if (typeof node !== 'object') return escapeText(node)
-  const { type, props } = node as VNode<Readonly<Record<string, unknown>>>
+  const { type, props } = node as VNode<Fields>
   if (typeof type === 'function') return markup((type as FunctionComponent<typeof props>)(props))
   const open = `<${type}${Object.entries(props).map(attribute).join('')}>`
   return VOID.has(type) ? open : `${open}${markup(props.children)}</${type}>`

@@ -1,3 +1,5 @@
+import { isShown } from './is-shown.ts'
+
 const anyLayer = 'dialog[open], [role="dialog"], [aria-modal="true"]'
 const reachable = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
@@ -54,9 +56,6 @@ export const hasOpenLayer = (): boolean => topLayer() !== undefined
 function topLayer(): Element | undefined {
   return [...document.querySelectorAll(anyLayer)].filter(isShown).at(-1)
 }
-
-const isShown = (element: Element) =>
-  element.getClientRects().length > 0 && getComputedStyle(element).visibility !== 'hidden'
 
 function keepInside(layer: HTMLElement, event: KeyboardEvent): void {
   const stops = [...layer.querySelectorAll<HTMLElement>(reachable)].filter(

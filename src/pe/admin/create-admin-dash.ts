@@ -1,4 +1,5 @@
 import { CLOUD_API } from '../../kit/cloud-api.ts'
+import { clamp } from '../../kit/numbers.ts'
 import { type Fields, fieldsOf, listOf, textOf } from '../../kit/plain-data.ts'
 import { FEEDBACK_TYPES, feedbackTypeLabel, fmtTime, maskPhone, statusMeta } from './labels.ts'
 import { createOperatorKey, KEY_STORAGE } from './operator-key.ts'
@@ -105,7 +106,7 @@ function normalizeUsers(overview: unknown) {
 }
 
 function feedbackQuery({ limit, is_read: isRead }: Fields): string {
-  const most = `limit=${Math.min(500, Math.max(1, numberOf(limit) || 50))}`
+  const most = `limit=${clamp(numberOf(limit) || 50, 1, 500)}`
   return [0, 1, '0', '1'].some((known) => known === isRead) ? `${most}&is_read=${isRead}` : most
 }
 

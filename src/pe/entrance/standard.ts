@@ -1,3 +1,5 @@
+import type { Fields } from '../../kit/plain-data.ts'
+
 /** What stands beside every score that comes from a row marked `estimated`. */
 export const ESTIMATED_NOTICE = '本项目的分档是估算值，不是官方评分表；原始成绩照常保存。'
 
@@ -100,7 +102,7 @@ export interface EntranceScoringSlot {
 export type EntranceRuleRounding = { stage: 'none' } | (Rounding & { stage: 'total' | 'component' })
 
 /** Something that the source states and that cannot be applied: a text, or a record with a `kind`. */
-export type OpenPoint = string | Readonly<Record<string, unknown>>
+export type OpenPoint = string | Fields
 
 /** How an imported standard forms its formal total. */
 export interface EntranceCalculationRules {

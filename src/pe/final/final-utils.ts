@@ -1,6 +1,6 @@
+import { trimmed } from '../../kit/plain-data.ts'
 import { publish } from '../../kit/publish.ts'
 import { parseRaw } from './scoring/raw-result.ts'
-import { textOf } from './scoring/values.ts'
 
 const CLOCK = /^\d+\s*[分:：'′]\s*(\d{1,2})(?:\.\d+)?\s*[秒"″]?$/
 
@@ -15,7 +15,7 @@ function tryParseRawValue(value: unknown, unit?: string | null): { n: number } |
 
 /** Why the value does not read, for the teacher; empty when it does, or when there is none. */
 function parseRawWhy(value: unknown, unit?: string | null): string {
-  const text = textOf(value)
+  const text = trimmed(value)
   if (!text || parseRaw(text, unit) !== null) return ''
   if (Number(CLOCK.exec(text)?.[1]) >= 60) return '秒位不能满 60（3:99 非法，应写 3:39 或 3.39）'
   if (unit === 'minsec' && /^\d+\.\d+$/.test(text)) {

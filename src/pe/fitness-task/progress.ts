@@ -1,3 +1,4 @@
+import { textOf } from '../../kit/plain-data.ts'
 import { digitOf } from '../class-key.ts'
 import type { FitnessTask } from './task.ts'
 
@@ -27,7 +28,7 @@ export interface FitnessTaskProgress {
 
 /** One key for 五(3), 五年级3班 and 五3. */
 export function normClassText(value: unknown): string {
-  return text(value)
+  return textOf(value)
     .trim()
     .replace(/[(（]\s*(\d+)\s*[)）]/, '年级$1')
     .replace(/^[一二三四五六七八九]/, (digit) => String(digitOf(digit)))
@@ -40,7 +41,7 @@ export function classStudents(
   { classId, class_text }: FitnessTask,
   roster: readonly RosterRow[],
 ): RosterRow[] {
-  if (classId) return roster.filter((row) => text(row?.classId) === String(classId))
+  if (classId) return roster.filter((row) => textOf(row?.classId) === String(classId))
   const key = normClassText(class_text)
   return key ? roster.filter((row) => row && classKey(row) === key) : []
 }
@@ -52,18 +53,18 @@ export function countProgress(
   records: readonly DetailRecord[],
 ): FitnessTaskProgress {
   const students = classStudents(task, roster)
-  const known = new Set(students.map(({ student_uid }) => text(student_uid)).filter(Boolean))
+  const known = new Set(students.map(({ student_uid }) => textOf(student_uid)).filter(Boolean))
   const ids = new Set<string>()
   const names = new Set<string>()
   for (const record of records.filter((one) => counts(task, one))) {
-    const id = text(record.student_uid)
+    const id = textOf(record.student_uid)
     const name = blankFree(record.match?.name || record.name)
     // By name it would count for a namesake as well.
     if (known.has(id)) ids.add(id)
     else if (name) names.add(`${name} ${normClassText(record.class_text || record.match?.class_text)}`)
   }
   const tested = students.filter(
-    (row) => ids.has(text(row.student_uid)) || names.has(`${blankFree(row.name)} ${classKey(row)}`),
+    (row) => ids.has(textOf(row.student_uid)) || names.has(`${blankFree(row.name)} ${classKey(row)}`),
   )
   return { ingested: tested.length, total: students.length }
 }
@@ -74,6 +75,5 @@ function counts(task: FitnessTask, record: DetailRecord): boolean {
   return keys.some((key) => (items[key]?.raw ?? null) !== null)
 }
 
-const text = (value: unknown) => String(value ?? '')
-const blankFree = (value: unknown) => text(value).replace(/\s+/g, '')
+const blankFree = (value: unknown) => textOf(value).replace(/\s+/g, '')
 const classKey = (row: RosterRow) => normClassText(row.className || row.class_name || row.class_text)

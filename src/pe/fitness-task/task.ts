@@ -1,3 +1,4 @@
+import { trimmed } from '../../kit/plain-data.ts'
 import { TASK_ITEMS } from './items.ts'
 
 /** What the phone is told of an open task. */
@@ -106,5 +107,3 @@ function batchOf(batch: TaskPatch['batch'], round: string): FitnessTask['batch']
     round: batch?.round || round,
   }
 }
-
-const trimmed = (value: unknown) => String(value ?? '').trim()

@@ -1,6 +1,8 @@
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { byCodeUnits } from '../../kit/text/by-code-units.ts'
 import { timeOrNow } from './days.ts'
 import { uid } from './ids.ts'
-import { byCodeUnits, objectsIn, text, whole } from './values.ts'
+import { whole } from './values.ts'
 
 /** One row of the students' ledger. Rows are never deleted: a reversal is a row of its own. */
 export interface PointsLedgerRecord {
@@ -33,7 +35,7 @@ const OWNER_MEMBERS = ['class_id', 'student_uid', 'rule_id'] as const
 
 /** The ledger with one more tap: as a new row, or folded into the row that it repeats within moments. */
 export function addRecord(rows: readonly StoredRow[], record: StoredRow, now?: Date | number): StoredRow[] {
-  const ledger = objectsIn(rows)
+  const ledger = mapsIn(rows)
   const tap = rowOfTap(record ?? {}, now)
   const repeated = repeatedRow(ledger, tap)
   if (!repeated) return [...ledger, tap]
@@ -52,23 +54,23 @@ export function addRecord(rows: readonly StoredRow[], record: StoredRow, now?: D
 
 /** Whether a row belongs to a fixed batch, which neither merges nor is merged into. */
 export function isFixedBatchRecord(row: StoredRow | null | undefined): boolean {
-  return text(row?.point_id).startsWith('ptb-')
+  return trimmed(row?.point_id).startsWith('ptb-')
 }
 
 /** The row that reverses this one. It has the same time, so that the two cancel in every period. */
 export function undoRecord(row: StoredRow): PointsLedgerRecord {
-  const id = text(row.point_id)
+  const id = trimmed(row.point_id)
   return {
     point_id: id ? reversalId(id) : uid(),
     ref_id: id,
-    class_id: text(row.class_id),
-    student_uid: text(row.student_uid),
-    student_name: text(row.student_name),
-    rule_id: text(row.rule_id),
-    rule_name: text(row.rule_name),
+    class_id: trimmed(row.class_id),
+    student_uid: trimmed(row.student_uid),
+    student_name: trimmed(row.student_name),
+    rule_id: trimmed(row.rule_id),
+    rule_name: trimmed(row.rule_name),
     delta: 0 - whole(row.delta),
     note: '撤销',
-    at: text(row.at),
+    at: trimmed(row.at),
     source: 'undo',
     count: 1,
   }
@@ -77,9 +79,9 @@ export function undoRecord(row: StoredRow): PointsLedgerRecord {
 /** Why a row cannot be reversed, in the teacher's words; empty when it can. */
 export function undoStatus(rows: readonly StoredRow[], row: StoredRow | null | undefined): string {
   if (row && isReversal(row)) return '撤销流水不可再撤销'
-  const id = text(row?.point_id)
+  const id = trimmed(row?.point_id)
   if (!row || !id) return '原流水缺少编号，无法撤销'
-  const ledger = objectsIn(rows)
+  const ledger = mapsIn(rows)
   if (ledger.some((other) => isLinkedTo(other, id))) return '这条积分已撤销'
   if (ledger.some((other) => mayReverseUnlinked(other, row))) {
     return '旧撤销流水缺少关联，无法确认这条积分是否已撤销，请先核对原账'
@@ -97,26 +99,26 @@ export function reversalId(pointId: string): string {
 }
 
 export function isReversal(row: StoredRow): boolean {
-  return text(row.source) === 'undo'
+  return trimmed(row.source) === 'undo'
 }
 
 /** Whether a row is a reversal that names this id. */
 export function isLinkedTo(row: StoredRow, pointId: string): boolean {
-  return isReversal(row) && text(row.ref_id) === pointId
+  return isReversal(row) && trimmed(row.ref_id) === pointId
 }
 
 /** Whether a row reverses this id, by its link or by its own id. */
 export function reverses(row: StoredRow, pointId: string): boolean {
-  return isLinkedTo(row, pointId) || text(row.point_id) === reversalId(pointId)
+  return isLinkedTo(row, pointId) || trimmed(row.point_id) === reversalId(pointId)
 }
 
 export function rowsWithId<Row extends StoredRow>(rows: readonly Row[], pointId: string): Row[] {
-  return rows.filter((row) => text(row.point_id) === pointId)
+  return rows.filter((row) => trimmed(row.point_id) === pointId)
 }
 
 /** Whether two rows are of the same class, student and rule. */
 export function haveSameOwner(a: StoredRow, b: StoredRow): boolean {
-  return OWNER_MEMBERS.every((member) => text(a[member]) === text(b[member]))
+  return OWNER_MEMBERS.every((member) => trimmed(a[member]) === trimmed(b[member]))
 }
 
 export function tapsIn(row: StoredRow): number {
@@ -124,18 +126,18 @@ export function tapsIn(row: StoredRow): number {
 }
 
 function rowOfTap(record: StoredRow, now: Date | number | undefined): PointsLedgerRecord {
-  const ref_id = text(record.ref_id)
+  const ref_id = trimmed(record.ref_id)
   return {
-    point_id: text(record.point_id) || uid(),
-    class_id: text(record.class_id),
-    student_uid: text(record.student_uid),
-    student_name: text(record.student_name),
-    rule_id: text(record.rule_id),
-    rule_name: text(record.rule_name),
+    point_id: trimmed(record.point_id) || uid(),
+    class_id: trimmed(record.class_id),
+    student_uid: trimmed(record.student_uid),
+    student_name: trimmed(record.student_name),
+    rule_id: trimmed(record.rule_id),
+    rule_name: trimmed(record.rule_name),
     delta: whole(record.delta),
-    note: text(record.note),
-    at: text(record.at) || timeOrNow(now).toISOString(),
-    source: text(record.source) || 'classroom',
+    note: trimmed(record.note),
+    at: trimmed(record.at) || timeOrNow(now).toISOString(),
+    source: trimmed(record.source) || 'classroom',
     count: 1,
     ...(ref_id && { ref_id }),
   }
@@ -145,18 +147,20 @@ function rowOfTap(record: StoredRow, now: Date | number | undefined): PointsLedg
 function repeatedRow(ledger: readonly StoredRow[], tap: PointsLedgerRecord): StoredRow | undefined {
   if (isReversal(tap) || isFixedBatchRecord(tap)) return undefined
   const latest = ledger
-    .filter((row) => !isFixedBatchRecord(row) && haveSameOwner(row, tap) && text(row.source) === tap.source)
+    .filter(
+      (row) => !isFixedBatchRecord(row) && haveSameOwner(row, tap) && trimmed(row.source) === tap.source,
+    )
     .pop()
   if (!latest || undoStatus(ledger, latest)) return undefined
-  const gap = Date.parse(tap.at) - Date.parse(text(latest.at))
+  const gap = Date.parse(tap.at) - Date.parse(trimmed(latest.at))
   return gap >= 0 && gap <= MERGE_WINDOW_MS ? latest : undefined
 }
 
 /** Early reversals named no row. None is paired by guessing, and a missing member rules nothing out. */
 function mayReverseUnlinked(other: StoredRow, row: StoredRow): boolean {
-  if (!isReversal(other) || text(other.ref_id)) return false
+  if (!isReversal(other) || trimmed(other.ref_id)) return false
   return OWNER_MEMBERS.every((member) => {
-    const [theirs, ours] = [text(other[member]), text(row[member])]
+    const [theirs, ours] = [trimmed(other[member]), trimmed(row[member])]
     return !theirs || !ours || theirs === ours
   })
 }

@@ -55,9 +55,6 @@ export type PointsReversal = Omit<PointsBatch, 'rows' | 'groupRows'> & {
 
 export type PointsScope = 'per_student' | 'class_collective'
 
-/** What a record of the type `points` carries, from every sender. */
-export type PointsMessage = PointsBatch | PointsCounter | PointsReversal
-
 /** The id under which the computer books a student's row of a batch. */
 export function personalPointId(sid: string, place: number): string {
   return `hub-${sid}-${place}`

@@ -1,5 +1,7 @@
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { byCodeUnits } from '../../kit/text/by-code-units.ts'
 import { type ReadableStorage, storedValue } from './storage.ts'
-import { byCodeUnits, objectsIn, text, whole } from './values.ts'
+import { whole } from './values.ts'
 
 /** One reason for points. */
 export interface PointsRule {
@@ -84,14 +86,14 @@ export function applyRules(
   saved?: readonly SavedRule[] | null,
   overrides?: readonly SavedRule[] | null,
 ): PointsRule[] {
-  const rules = [...DEFAULT_RULES, ...objectsIn(saved), ...objectsIn(overrides)].map(readRule)
+  const rules = [...DEFAULT_RULES, ...mapsIn(saved), ...mapsIn(overrides)].map(readRule)
   const latest = new Map(rules.filter((rule) => rule.rule_id).map((rule) => [rule.rule_id, rule]))
   return [...latest.values()].sort((a, b) => a.sort - b.sort || byCodeUnits(a.rule_id, b.rule_id))
 }
 
 /** A copy of the list, on request without the rules that give nothing or take away. */
 export function positiveRules(rules: readonly PointsRule[], positiveOnly?: boolean): PointsRule[] {
-  return objectsIn(rules).filter((rule) => !positiveOnly || rule.delta > 0)
+  return mapsIn(rules).filter((rule) => !positiveOnly || rule.delta > 0)
 }
 
 /** The rules in force with those that the teacher saved in this storage. */
@@ -102,11 +104,11 @@ export function rulesFromLS(storage?: ReadableStorage | null): PointsRule[] {
 
 function readRule(rule: SavedRule): PointsRule {
   return {
-    rule_id: text(rule.rule_id),
-    name: text(rule.name),
+    rule_id: trimmed(rule.rule_id),
+    name: trimmed(rule.name),
     delta: whole(rule.delta),
-    icon: text(rule.icon),
-    scene: text(rule.scene),
+    icon: trimmed(rule.icon),
+    scene: trimmed(rule.scene),
     sort: Number(rule.sort) || 0,
   }
 }

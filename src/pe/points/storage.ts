@@ -1,5 +1,4 @@
-import { isPlainObject } from '../../kit/plain-data.ts'
-import { text } from './values.ts'
+import { isPlainObject, trimmed } from '../../kit/plain-data.ts'
 
 export type ReadableStorage = Pick<Storage, 'getItem'>
 export type WritableStorage = Pick<Storage, 'getItem' | 'setItem'>
@@ -24,7 +23,7 @@ export function storedValue(storage: ReadableStorage | null | undefined, key: st
 
 /** One class's list out of a value that holds a list for each class. */
 export function classList<T>(storage: ReadableStorage | null | undefined, key: string, classId: string): T[] {
-  const list = listsByClass(storage, key)[text(classId)]
+  const list = listsByClass(storage, key)[trimmed(classId)]
   return Array.isArray(list) ? list : []
 }
 
@@ -37,7 +36,7 @@ export function saveClassList(
 ): boolean {
   if (!storage) return false
   try {
-    storage.setItem(key, JSON.stringify({ ...listsByClass(storage, key), [text(classId)]: list }))
+    storage.setItem(key, JSON.stringify({ ...listsByClass(storage, key), [trimmed(classId)]: list }))
     return true
   } catch {
     return false

@@ -1,4 +1,4 @@
-import { text } from '../points/values.ts'
+import { trimmed } from '../../kit/plain-data.ts'
 import type { ClassPointsAction, ConfirmCard, QuickAction, QuickCommand, StudentAction } from './command.ts'
 import type { QuickRosterEntry } from './roster.ts'
 
@@ -55,7 +55,9 @@ function confirmOf(action: QuickAction): ConfirmCard {
 
 function studentCard(title: string, { student: slot }: StudentAction, lines: string[]): ConfirmCard {
   const who =
-    slot.status === 'ok' ? `${text(slot.student.name)}（${text(slot.student.className)}）` : '（待指定学生）'
+    slot.status === 'ok'
+      ? `${trimmed(slot.student.name)}（${trimmed(slot.student.className)}）`
+      : '（待指定学生）'
   return { title, lines: [`学生：${who}`, ...lines] }
 }
 

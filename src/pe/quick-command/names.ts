@@ -1,4 +1,4 @@
-import { objectsIn, text } from '../points/values.ts'
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
 
 export type StudentResolution =
@@ -20,7 +20,7 @@ const PART_OF_NAME = 88
 
 /** The one student whom a name means. Nobody is guessed: equally good hits are all given back. */
 export function resolveStudent(token: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
-  return bestOf(hitsFor(text(token), roster, matcher))
+  return bestOf(hitsFor(trimmed(token), roster, matcher))
 }
 
 /**
@@ -33,7 +33,7 @@ export function splitStudent(
   roster: Roster,
   matcher?: NameMatcher,
 ): { student: QuickRosterEntry; rest: string } | null {
-  const characters = [...text(mixed)]
+  const characters = [...trimmed(mixed)]
   const cuts = characters.map((_, dropped) => {
     const end = characters.length - dropped
     const head = characters.slice(0, end).join('')
@@ -46,8 +46,8 @@ export function splitStudent(
     if (found.status === 'ambiguous') return null
   }
   for (const { head, rest, hits } of cuts) {
-    const found = bestOf(hits.filter(({ student }) => text(student.name).includes(head)))
-    if (found.status === 'ok' && (!rest || text(found.student.name).endsWith(head))) {
+    const found = bestOf(hits.filter(({ student }) => trimmed(student.name).includes(head)))
+    if (found.status === 'ok' && (!rest || trimmed(found.student.name).endsWith(head))) {
       return { student: found.student, rest }
     }
   }
@@ -56,18 +56,18 @@ export function splitStudent(
 
 /** The matcher also finds a name inside a longer text. Only one of the same length, or one spelt out, is all of it. */
 function isWholeName(head: string, { student, score }: Hit): boolean {
-  return score >= SAME_SOUND && (text(student.name).length === head.length || /^[a-z]+$/i.test(head))
+  return score >= SAME_SOUND && (trimmed(student.name).length === head.length || /^[a-z]+$/i.test(head))
 }
 
 function hitsFor(token: string, roster: Roster, matcher: NameMatcher | undefined): Hit[] {
   if (!token) return []
-  const named = objectsIn(roster).filter((entry) => text(entry.name))
+  const named = mapsIn(roster).filter((entry) => trimmed(entry.name))
   if (!matcher) {
     return named
-      .filter((entry) => text(entry.name) === token)
+      .filter((entry) => trimmed(entry.name) === token)
       .map((student) => ({ student, score: SAME_CHARACTERS }))
   }
-  return objectsIn(matcher(token, named)?.hits)
+  return mapsIn(matcher(token, named)?.hits)
     .flatMap(({ student, score }) => (student ? [{ student, score: Number(score) }] : []))
     .filter(({ score }) => score >= PART_OF_NAME)
 }

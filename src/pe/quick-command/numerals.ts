@@ -1,4 +1,4 @@
-import { text } from '../points/values.ts'
+import { trimmed } from '../../kit/plain-data.ts'
 
 const CN_DIGITS: Readonly<Record<string, number>> = {
   一: 1,
@@ -15,7 +15,7 @@ const CN_DIGITS: Readonly<Record<string, number>> = {
 
 /** Up to three figures, or a Chinese number below 100. Null for anything else: 三五 may be "three or five". */
 export function cnNumber(word: unknown): number | null {
-  const said = text(word)
+  const said = trimmed(word)
   if (/^\d{1,3}$/.test(said)) return Number(said)
   if (/^[一二两三四五六七八九]$/.test(said)) return CN_DIGITS[said] ?? null
   const match = /^([一二两三四五六七八九]?)十([一二两三四五六七八九]?)$/.exec(said)
@@ -29,7 +29,7 @@ export function cnNumber(word: unknown): number | null {
  * are read apart, or 五年级十一班 would be fifty-one too. Unlike that of `class-key.ts`, this key is never stored.
  */
 export function normClass(value: unknown): string {
-  return text(value)
+  return trimmed(value)
     .replace(/\s/g, '')
     .toLowerCase()
     .replace(/[（）()·年级]+/g, ' ')

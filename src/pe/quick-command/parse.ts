@@ -1,5 +1,5 @@
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
 import { addDays, dayOf, timeOrNow } from '../points/days.ts'
-import { objectsIn, text } from '../points/values.ts'
 import type { ParseResult, QuickAction, StudentAction, StudentSlot } from './command.ts'
 import { commandOf } from './confirm-card.ts'
 import { HINT_LINES } from './examples.ts'
@@ -27,7 +27,7 @@ const PROJECT_LEAD_INS = /^[的在]+/
 
 /** What a sentence asks for: a command to confirm, one that waits for its student, or a refusal. Writes nothing. */
 export function parse(input: unknown, context?: QuickContext | null): ParseResult {
-  const said = text(input).replace(/\s/g, '')
+  const said = trimmed(input).replace(/\s/g, '')
   if (!said) return notUnderstood('empty')
   const sentence = readSentence(said)
   if (!sentence) return notUnderstood()
@@ -38,8 +38,8 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
 
   const reading = {
     ...context,
-    input: text(input),
-    students: objectsIn(context?.students),
+    input: trimmed(input),
+    students: mapsIn(context?.students),
     now: timeOrNow(context?.now),
   }
   if (endsInDenial(sentence.who, reading)) return notUnderstood()
@@ -67,7 +67,7 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
 
 /** In 王浩宇没到 the patterns take the 没 for part of the name, and would mark him present. */
 function endsInDenial(who: string, { students }: Reading): boolean {
-  return DENIAL.test(who) && !students.some((student) => text(student.name) === who)
+  return DENIAL.test(who) && !students.some((student) => trimmed(student.name) === who)
 }
 
 function needStudent(

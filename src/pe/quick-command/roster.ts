@@ -1,4 +1,4 @@
-import { text } from '../points/values.ts'
+import { trimmed } from '../../kit/plain-data.ts'
 
 export interface QuickRosterEntry {
   student_uid?: string
@@ -30,15 +30,15 @@ export interface QuickContext {
 }
 
 export function uidOf(entry: QuickRosterEntry): string {
-  return text(entry.student_uid) || text(entry.id)
+  return trimmed(entry.student_uid) || trimmed(entry.id)
 }
 
 export function classIdOf(entry: QuickRosterEntry): string {
-  return text(entry.classId) || text(entry.class_id)
+  return trimmed(entry.classId) || trimmed(entry.class_id)
 }
 
 export function classNameOf(entry: QuickRosterEntry, { classes }: QuickContext): string {
-  return text(entry.className) || text(entry.classId) || text(classes?.[0])
+  return trimmed(entry.className) || trimmed(entry.classId) || trimmed(classes?.[0])
 }
 
 /** The students of all classes of this name. */

@@ -1,10 +1,10 @@
-import { objectsIn, text } from '../points/values.ts'
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
 
 type Scope = string | null | undefined
 
 /** The tag that ties stored sentences to one teacher, school and computer. */
 export function scopeTag(scope: Scope): string {
-  return text(scope) || 'local'
+  return trimmed(scope) || 'local'
 }
 
 export function scopedKey(base: string, scope: Scope): string {
@@ -16,7 +16,7 @@ export function tagScoped<Entry extends object>(
   entries: readonly Entry[],
   scope: Scope,
 ): (Entry & { scope: string })[] {
-  return objectsIn(entries).map((entry) => ({ ...entry, scope: scopeTag(scope) }))
+  return mapsIn(entries).map((entry) => ({ ...entry, scope: scopeTag(scope) }))
 }
 
 /** The entries that carry the scope's tag: those of anyone else never show, even under the right key. */
@@ -24,5 +24,5 @@ export function filterScoped<Entry extends { scope?: unknown }>(
   entries: readonly Entry[],
   scope: Scope,
 ): Entry[] {
-  return objectsIn(entries).filter((entry) => entry.scope === scopeTag(scope))
+  return mapsIn(entries).filter((entry) => entry.scope === scopeTag(scope))
 }

@@ -1,8 +1,7 @@
-import { isPlainObject } from '../../kit/plain-data.ts'
+import { isPlainObject, mapsIn, trimmed } from '../../kit/plain-data.ts'
 import { dayOf, timeOrNow } from '../points/days.ts'
 import type { PointsBatch, PointsCounter } from '../points/message.ts'
 import { pageStorage } from '../points/storage.ts'
-import { objectsIn, text } from '../points/values.ts'
 import { freshId } from './fresh-id.ts'
 import type { IndividualRollCall, RollCallRow } from './writes.ts'
 
@@ -88,7 +87,7 @@ export function undoPlan(
 
   if (channel === 'points') return counterPlan(record, receipt, timeOrNow(now))
   if (channel !== 'rollcall') return { kind: 'none' }
-  const [leave] = objectsIn(record.payload?.leave)
+  const [leave] = mapsIn(record.payload?.leave)
   return leave ? leaveClosePlan(record, leave, timeOrNow(now)) : hint(HINTS.attendance)
 }
 
@@ -124,20 +123,20 @@ function isItemOf(record: UndoRecord, item: unknown): boolean {
 
 function counterPlan(record: UndoRecord, receipt: UndoReceipt, now: Date): QuickUndoPlan {
   if (record.cmdType === 'growth') return hint(HINTS.growth)
-  const rows = objectsIn(record.payload?.rows)
+  const rows = mapsIn(record.payload?.rows)
   if (!rows.length) return hint(HINTS.noRows)
   const payload = {
-    className: text(record.payload?.className),
-    classId: text(record.payload?.classId),
+    className: trimmed(record.payload?.className),
+    classId: trimmed(record.payload?.classId),
     date: dayOf(now),
     sid: undoId(record, now),
-    original_qid: text(record.qid),
-    original_business_id: text(receipt.businessId),
+    original_qid: trimmed(record.qid),
+    original_business_id: trimmed(receipt.businessId),
     rows: rows.map((row) => ({
-      student_uid: text(row.student_uid),
-      name: text(row.name),
-      rule_id: text(row.rule_id) || 'voice',
-      rule_name: `撤销·${text(row.rule_name)}`,
+      student_uid: trimmed(row.student_uid),
+      name: trimmed(row.name),
+      rule_id: trimmed(row.rule_id) || 'voice',
+      rule_name: `撤销·${trimmed(row.rule_name)}`,
       delta: -Number(row.delta) || 0,
       at: now.toISOString(),
     })),
@@ -147,13 +146,13 @@ function counterPlan(record: UndoRecord, receipt: UndoReceipt, now: Date): Quick
 
 function leaveClosePlan(record: UndoRecord, leave: RollCallRow, now: Date): QuickUndoPlan {
   const payload = {
-    className: text(record.payload?.className),
-    classId: text(record.payload?.classId),
-    date: text(record.payload?.date) || dayOf(now),
-    student_uid: text(leave.student_uid),
-    student_name: text(leave.name),
-    reason: text(leave.reason),
-    return_date: text(leave.return_date),
+    className: trimmed(record.payload?.className),
+    classId: trimmed(record.payload?.classId),
+    date: trimmed(record.payload?.date) || dayOf(now),
+    student_uid: trimmed(leave.student_uid),
+    student_name: trimmed(leave.name),
+    reason: trimmed(leave.reason),
+    return_date: trimmed(leave.return_date),
     closed_at: now.toISOString(),
     sid: undoId(record, now),
   }

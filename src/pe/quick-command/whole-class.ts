@@ -1,4 +1,5 @@
-import { distinctIds, text } from '../points/values.ts'
+import { trimmed } from '../../kit/plain-data.ts'
+import { distinctIds } from '../points/values.ts'
 import type { ClassPointsAction, ParseResult } from './command.ts'
 import { commandOf } from './confirm-card.ts'
 import { normClass } from './numerals.ts'
@@ -17,7 +18,7 @@ export function classPoints(className: string, delta: number, context: QuickCont
   if (ids.length && !students.every(classIdOf)) {
     return { ok: false, reason: 'class_identity', hint: ['这个班有尚未核对班级编号的学生，请先整理名单。'] }
   }
-  const classId = ids.length > 1 ? ids.find((id) => id === text(context.activeClassId)) : (ids[0] ?? '')
+  const classId = ids.length > 1 ? ids.find((id) => id === trimmed(context.activeClassId)) : (ids[0] ?? '')
   if (classId === undefined) {
     return {
       ok: false,
@@ -42,7 +43,7 @@ export function confirmedMembers(
   context: QuickContext,
 ): QuickRosterEntry[] | undefined {
   const students = studentsOf(action.className, context)
-  const classId = text(action.classId)
+  const classId = trimmed(action.classId)
   if (!classId && students.some(classIdOf)) return undefined
   const members = students.filter((entry) => classIdOf(entry) === classId)
   const same = JSON.stringify(sortedUids(members)) === JSON.stringify(action.memberUids)

@@ -1,6 +1,6 @@
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
 import { dayOf, timeOrNow } from '../points/days.ts'
 import type { PointsBatch, PointsRow } from '../points/message.ts'
-import { objectsIn, text } from '../points/values.ts'
 import type { ClassPointsAction, QuickAction, StudentAction } from './command.ts'
 import { freshId } from './fresh-id.ts'
 import {
@@ -70,7 +70,7 @@ export function buildWrites(
   const now = timeOrNow(context?.now)
   const execution = {
     ...context,
-    students: objectsIn(context?.students),
+    students: mapsIn(context?.students),
     now,
     sid: context?.sid || freshId('sid', now),
   }
@@ -148,7 +148,7 @@ function rollCallWrite(student: QuickRosterEntry, mark: Mark, execution: Executi
   }
   payload[mark.list].push({
     student_uid: uidOf(student),
-    name: text(student.name),
+    name: trimmed(student.name),
     class_text: className,
     reason: mark.reason ?? '',
     return_date: mark.returnDate ?? '',
@@ -164,10 +164,10 @@ function pointsWrite(
 ): QuickWrite {
   const at = now.toISOString()
   const rows = students.map((student) => ({
-    student_uid: text(student.student_uid),
-    name: text(student.name),
+    student_uid: trimmed(student.student_uid),
+    name: trimmed(student.name),
     ...award,
     at,
   }))
-  return { channel: 'points', payload: { className, classId: text(classId), date: dayOf(now), sid, rows } }
+  return { channel: 'points', payload: { className, classId: trimmed(classId), date: dayOf(now), sid, rows } }
 }

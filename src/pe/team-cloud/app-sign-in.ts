@@ -1,5 +1,6 @@
 import { askForTicket } from '../../kit/account/ticket.ts'
-import { dataOf, failure, type Members } from './envelope.ts'
+import type { Fields } from '../../kit/plain-data.ts'
+import { dataOf, failure } from './envelope.ts'
 import type { Sessions, TeacherSession } from './sessions.ts'
 import { chooseTransport } from './transport.ts'
 import type { CloudWorld } from './world.ts'
@@ -9,7 +10,7 @@ export interface AppSignIn {
   /** The stored session, or a new one. Calls at the same time share one attempt. */
   acquireNativeSession(force?: boolean): Promise<TeacherSession>
   /** `accept` sees what the cloud answered, and must give true for it to be stored. */
-  exchangeH5Ticket(ticket: string, accept?: (data: Members) => unknown): Promise<TeacherSession>
+  exchangeH5Ticket(ticket: string, accept?: (data: Fields) => unknown): Promise<TeacherSession>
 }
 
 /** The cloud gives a teacher only a few tickets a minute. */

@@ -46,6 +46,14 @@ test('loads the teams, and keeps its copy when the cloud refuses a list or a tea
   expect([client.cachedTeamConfig(), client.cachedCatalog()]).toEqual([null, expect.any(Object)])
 })
 
+test('a team that comes without its details is not taken for one without members', async () => {
+  const { client } = signedInPage((url) =>
+    Response.json({ success: true, data: url.endsWith('/teams') ? [{ id: 't1', name: '田径队' }] : null }),
+  )
+  await expect(client.loadTeamConfig()).rejects.toMatchObject({ code: 'ATHLETE_READ_INCOMPLETE' })
+  expect(client.cachedTeamConfig()).toBeNull()
+})
+
 test('writes athletes, members, plans, arrivals and results, and reads them back', async () => {
   const { client } = await pageWithCloud()
   const athlete = { name: '沈嘉禾', event: 'jump', initialScore: 4 }

@@ -1,3 +1,5 @@
+import { type Fields, fieldsOf } from '../../kit/plain-data.ts'
+
 /** The body of every reply of the cloud. Some operations add members beside `data`. */
 export interface ApiEnvelope {
   success?: unknown
@@ -16,8 +18,6 @@ export interface CloudFailure {
   data?: unknown
 }
 
-export type Members = Readonly<Record<string, unknown>>
-
 export function failure(code: string, message: string): CloudFailure {
   return { code, message }
 }
@@ -34,15 +34,11 @@ export function demandOk(body: ApiEnvelope): ApiEnvelope {
 }
 
 /** The members of a success's `data`; none for a failure. */
-export function dataOf(body: ApiEnvelope): Members {
-  return membersOf(body.success ? body.data : undefined)
-}
-
-export function membersOf(value: unknown): Members {
-  return typeof value === 'object' && value !== null ? (value as Members) : {}
+export function dataOf(body: ApiEnvelope): Fields {
+  return fieldsOf(body.success ? body.data : undefined)
 }
 
 /** No rows for what is not a list. */
-export function rowsOf<Row = Members>(value: unknown): Row[] {
-  return Array.isArray(value) ? value.map((row) => membersOf(row) as Row) : []
+export function rowsOf<Row = Fields>(value: unknown): Row[] {
+  return Array.isArray(value) ? value.map((row) => fieldsOf(row) as Row) : []
 }

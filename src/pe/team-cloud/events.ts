@@ -1,4 +1,5 @@
-import { membersOf, rowsOf } from './envelope.ts'
+import { fieldsOf } from '../../kit/plain-data.ts'
+import { rowsOf } from './envelope.ts'
 
 /** The events that the cloud knows, by its keys. */
 export type SportsCatalog = Readonly<Record<string, { higherBetter: boolean; unit: string }>>
@@ -44,7 +45,7 @@ export function cloudEventUsable(
 
 /** Null for a universe without events. Of two items with one key the first counts. */
 export function catalogOf(universe: unknown): SportsCatalog | null {
-  const items = rowsOf(membersOf(universe)['sports'])
+  const items = rowsOf(fieldsOf(universe)['sports'])
     .flatMap((sport) => rowsOf(sport['groups']))
     .flatMap((group) => rowsOf(group['items']))
   const catalog = new Map<string, SportsCatalog[string]>()

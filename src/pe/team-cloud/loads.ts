@@ -1,5 +1,6 @@
 import { localDate } from '../../kit/local-date.ts'
-import { demandOk, membersOf, rowsOf } from './envelope.ts'
+import { fieldsOf, isMap } from '../../kit/plain-data.ts'
+import { demandOk, failure, rowsOf } from './envelope.ts'
 import { catalogOf, type SportsCatalog } from './events.ts'
 import { type Reads, teamPath } from './reads.ts'
 import type { Requests } from './requests.ts'
@@ -57,6 +58,7 @@ export function createLoads({ world, sessions, requests, reads }: Deps): Loads {
       if (teams.length === 0) return adaptConfig([], [], [])
       const details = await Promise.all(teams.map(({ id }) => demandData(teamPath(id))))
       check()
+      if (!details.every(isMap)) throw failure('ATHLETE_READ_INCOMPLETE', '云端名单读取不完整')
       const plans = await reads.getPlans(localDate(world.clock))
       check()
       const config = adaptConfig(teams, rowsOf<CloudTeamDetail>(details), plans)
@@ -68,9 +70,9 @@ export function createLoads({ world, sessions, requests, reads }: Deps): Loads {
     cachedTeamConfig() {
       const session = sessions.get()
       if (!session?.accountId) return null
-      const kept = membersOf(readStored(world.session, configKey(session.schoolId)))
+      const kept = fieldsOf(readStored(world.session, configKey(session.schoolId)))
       const isOwn = Object.entries(ownerOf(session)).every(([name, value]) => kept[name] === value)
-      return isOwn && membersOf(kept['config'])['ok'] ? (kept['config'] as CloudConfig) : null
+      return isOwn && fieldsOf(kept['config'])['ok'] ? (kept['config'] as CloudConfig) : null
     },
   }
 }

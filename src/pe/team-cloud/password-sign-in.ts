@@ -1,4 +1,5 @@
-import { type CloudFailure, dataOf, failure, failureOf, type Members, membersOf, rowsOf } from './envelope.ts'
+import { type Fields, fieldsOf } from '../../kit/plain-data.ts'
+import { type CloudFailure, dataOf, failure, failureOf, rowsOf } from './envelope.ts'
 import type { Sessions, TeacherSession } from './sessions.ts'
 import { chooseTransport, pageTransport } from './transport.ts'
 import type { CloudWorld } from './world.ts'
@@ -6,7 +7,7 @@ import type { CloudWorld } from './world.ts'
 export type Refused = { ok: false } & CloudFailure
 
 export type LoginResult =
-  { ok: true; user: unknown; schools: Members[]; needsSchoolSelection?: true } | Refused
+  { ok: true; user: unknown; schools: Fields[]; needsSchoolSelection?: true } | Refused
 
 /** For the desktop and a plain browser; on the phone the app signs in. */
 export interface PasswordSignIn {
@@ -65,7 +66,7 @@ export function createPasswordSignIn(world: CloudWorld, sessions: Sessions): Pas
         await openSession(loginTicket, first['schoolId'])
         return { ok: true, user, schools }
       } catch (error) {
-        return refused(failureOf(membersOf(error), 'SESSION_FAILED', '云端会话开启失败，请重新登录'))
+        return refused(failureOf(fieldsOf(error), 'SESSION_FAILED', '云端会话开启失败，请重新登录'))
       }
     },
 

@@ -1,5 +1,6 @@
 import { dayBoundsOf, normalizeAttendanceSession } from '../../kit/cloud-days.ts'
-import { demandOk, failure, type Members, rowsOf } from './envelope.ts'
+import type { Fields } from '../../kit/plain-data.ts'
+import { demandOk, failure, rowsOf } from './envelope.ts'
 import type { Requests } from './requests.ts'
 import type { CloudPlan, CloudTeam, CloudTeamDetail } from './team-config.ts'
 
@@ -17,12 +18,12 @@ export interface Reads {
   getTeams(): Promise<CloudTeam[]>
   getTeam(id: string): Promise<CloudTeamDetail | null>
   getPlans(from?: string): Promise<CloudPlan[]>
-  getSports(): Promise<Members | null>
+  getSports(): Promise<Fields | null>
   getSchools(): Promise<{ schoolId: string; name: string }[]>
   /** Without their face photos. */
-  getAthletes(params?: { teamId?: string; search?: string }): Promise<Members[]>
+  getAthletes(params?: { teamId?: string; search?: string }): Promise<Fields[]>
   /** `serverTime` is the `since` of the next reading. */
-  getRemovedAthletes(since?: unknown): Promise<{ data: Members[]; serverTime: number }>
+  getRemovedAthletes(since?: unknown): Promise<{ data: Fields[]; serverTime: number }>
   getRecordsPage(limit: number, offset: number): Promise<CloudRecord[]>
   /** The status of each athlete who has a mark on that day, or half day. */
   getAttendanceDay(date: string, session?: string): Promise<Record<string, string>>
@@ -64,7 +65,7 @@ export function createReads({ apiFetch }: Requests): Reads {
 
     async getRemovedAthletes(since) {
       const watermark = Number.isFinite(Number(since)) ? Math.max(0, Number(since)) : 0
-      const removed: Members[] = []
+      const removed: Fields[] = []
       const cursors = new Set<string>()
       let cursor = 'start'
       while (cursor && !cursors.has(cursor)) {
@@ -110,7 +111,7 @@ export function createReads({ apiFetch }: Requests): Reads {
   }
 }
 
-function firstStatuses(marks: Members[]): Record<string, string> {
+function firstStatuses(marks: Fields[]): Record<string, string> {
   const statuses = new Map<string, string>()
   for (const { athleteId, status } of marks) {
     if (athleteId && !statuses.has(String(athleteId)))

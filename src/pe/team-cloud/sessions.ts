@@ -1,5 +1,6 @@
 import { DAY_MS } from '../../kit/cloud-days.ts'
-import { failure, type Members, membersOf } from './envelope.ts'
+import { type Fields, fieldsOf } from '../../kit/plain-data.ts'
+import { failure } from './envelope.ts'
 import { type CloudWorld, readStored } from './world.ts'
 
 /** The teacher's session with the cloud, as it is stored. Other pages read this form. */
@@ -18,7 +19,7 @@ export interface Sessions {
   get(): TeacherSession | null
   set(token: string, schoolId: string, expiresAt?: number, accountId?: unknown): void
   /** Stores the session that a reply of the cloud has opened, and gives it as read back. */
-  adopt(opened: Members, chosenSchool?: string): TeacherSession
+  adopt(opened: Fields, chosenSchool?: string): TeacherSession
   /** Also the copy of its school's teams. */
   clear(): void
   /** Notes the session of this moment. The check throws `SESSION_CHANGED` once it is another, or none. */
@@ -36,7 +37,7 @@ export function createSessions(
   /** Tells a session that was removed and stored again from one that stayed. */
   let epoch = 0
 
-  const stored = (): Partial<TeacherSession> => membersOf(readStored(world.local, storeKey))
+  const stored = (): Partial<TeacherSession> => fieldsOf(readStored(world.local, storeKey))
 
   const sessions: Sessions = {
     storeKey,

@@ -1,7 +1,8 @@
 import { CLOUD_API } from '../../kit/cloud-api.ts'
 import type { HttpPlugin } from '../../kit/env/app-shell.ts'
 import type { Clock, Env } from '../../kit/env/env.ts'
-import { type ApiEnvelope, failure, membersOf } from './envelope.ts'
+import { fieldsOf } from '../../kit/plain-data.ts'
+import { type ApiEnvelope, failure } from './envelope.ts'
 import type { CloudWorld } from './world.ts'
 
 export interface CloudRequest {
@@ -39,7 +40,7 @@ export function pageTransport(fetch: Env['fetch'], clock: Clock): Transport {
       const { url, method, headers, text } = written(request)
       const response = await fetch(url, { method, headers, signal, ...(text && { body: text }) })
       const body = await response.text()
-      return { status: response.status, body: () => membersOf(JSON.parse(body)) }
+      return { status: response.status, body: () => fieldsOf(JSON.parse(body)) }
     })
 }
 
@@ -59,13 +60,13 @@ function appTransport(plugin: HttpPlugin, clock: Clock): Transport {
           disableRedirects: true,
         })
         .catch(replyInFailure)
-      return { status, body: () => membersOf(data) }
+      return { status, body: () => fieldsOf(data) }
     })
 }
 
 /** Some apps reject every reply outside 2xx. */
 function replyInFailure(error: unknown): { status: number; data: unknown } {
-  const { status, data } = membersOf(error)
+  const { status, data } = fieldsOf(error)
   if (typeof status !== 'number' || status <= 0) throw error
   try {
     return { status, data: typeof data === 'string' ? JSON.parse(data) : data }

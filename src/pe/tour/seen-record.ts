@@ -1,10 +1,9 @@
 import type { KeyStore } from '../../kit/env/env.ts'
+import { type Fields, fieldsOf } from '../../kit/plain-data.ts'
 
 export const KEY = 'mingtai.pe-tour.v1'
 /** A new one brings every tour back once. */
-export const REVISION = '20261001'
-
-type Entries = Readonly<Record<string, unknown>>
+const REVISION = '20261001'
 
 /** Which tours the teacher has seen in their present revision. */
 export interface SeenRecord {
@@ -13,12 +12,12 @@ export interface SeenRecord {
 }
 
 export function createSeenRecord(local: Pick<KeyStore, 'get' | 'set'>): SeenRecord {
-  function read(): { seen: Entries; revisions: Entries } {
+  function read(): { seen: Fields; revisions: Fields } {
     try {
-      const record = entries(JSON.parse(local.get(KEY) ?? '{}'))
+      const record = fieldsOf(JSON.parse(local.get(KEY) ?? '{}'))
       // It once held the keys alone.
       if (!('seen' in record)) return { seen: record, revisions: {} }
-      return { seen: entries(record['seen']), revisions: entries(record['revisions']) }
+      return { seen: fieldsOf(record['seen']), revisions: fieldsOf(record['revisions']) }
     } catch {
       return { seen: {}, revisions: {} }
     }
@@ -39,6 +38,3 @@ export function createSeenRecord(local: Pick<KeyStore, 'get' | 'set'>): SeenReco
     },
   }
 }
-
-const entries = (value: unknown): Entries =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Entries) : {}

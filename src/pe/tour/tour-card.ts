@@ -1,5 +1,5 @@
 import type { Clock, Stop } from '../../kit/env/env.ts'
-import { make, makeButton } from './make.ts'
+import { make, makeButton } from '../../kit/make-element.ts'
 import { readingSeconds } from './reading-time.ts'
 import type { TourDefinition, TourStep } from './tour-definition.ts'
 

@@ -1,4 +1,4 @@
-import { make, makeButton } from './make.ts'
+import { make, makeButton } from '../../kit/make-element.ts'
 
 const ID = 'pe-tour-chip'
 const PAGE_HEAD = '.topbar, .hero, .page-head, .page-header, header'

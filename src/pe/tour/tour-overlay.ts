@@ -1,6 +1,7 @@
-import { make } from './make.ts'
+import type { Box } from '../../kit/box.ts'
+import { make } from '../../kit/make-element.ts'
 import type { TourStep } from './tour-definition.ts'
-import { type Box, holeAround, placeCard, shadePath } from './tour-place.ts'
+import { holeAround, placeCard, shadePath } from './tour-place.ts'
 
 /** What a tour lays over the page. Clicks reach the page through the hole alone. */
 export interface TourOverlay {

@@ -1,14 +1,6 @@
+import type { Box, Size } from '../../kit/box.ts'
+import { clamp } from '../../kit/numbers.ts'
 import type { TourStep } from './tour-definition.ts'
-
-export interface Size {
-  width: number
-  height: number
-}
-
-export interface Box extends Size {
-  left: number
-  top: number
-}
 
 const HOLE_PAD = 6
 const HOLE_RADIUS = 10
@@ -62,6 +54,3 @@ export function placeCard(
     top: Math.round(clamp(place.top, MARGIN, view.height - card.height - MARGIN)),
   }
 }
-
-/** `least` wins where there is no room. */
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))

@@ -1,4 +1,5 @@
 import type { Clock, Stop } from '../../kit/env/env.ts'
+import { mayMove } from '../../kit/env/reduced-motion.ts'
 import { watchDialogs } from './page-dialogs.ts'
 import { holdPlace } from './return-point.ts'
 import { fillCard } from './tour-card.ts'
@@ -102,7 +103,7 @@ export function runTour(
       stand.givenUp = false
       if (stand.scrolledTo !== target) {
         stand.scrolledTo = target
-        target.scrollIntoView({ block: 'center', behavior: isStill() ? 'instant' : 'smooth' })
+        target.scrollIntoView({ block: 'center', behavior: mayMove() ? 'smooth' : 'instant' })
       }
       draw(box, step.place)
       return
@@ -182,5 +183,3 @@ function find(selector: string | undefined): Element | undefined {
     return undefined
   }
 }
-
-const isStill = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -1,8 +1,7 @@
-import { isMap } from '../../kit/plain-data.ts'
+import { isMap, parseJson } from '../../kit/plain-data.ts'
 import type { DesktopTrainingLink } from '../identity/desktop-link.ts'
 import type { Identity } from '../identity/identity.ts'
 import type { AppRole, Current } from '../identity/people.ts'
-import { parseJson } from '../parse-json.ts'
 import type { TrainingEnv } from '../training-env.ts'
 import type { ApiEnvelope } from './envelope.ts'
 import { asApiError, makeApiError, refusalError } from './errors.ts'
@@ -48,7 +47,7 @@ interface Caller {
   confirm(): Promise<void>
 }
 
-const CHANGED = '登录或学校已变化，请返回当前页面核对'
+export const SIGN_IN_CHANGED = '登录或学校已变化，请返回当前页面核对'
 
 export function createClient({ env, identity, desktop, onUnauthorized }: ClientDeps): TrainingApiClient {
   if (/localhost|127\.0\.0\.1/.test(env.API_BASE)) {
@@ -64,7 +63,7 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
       throw makeApiError('offline_session', '当前正在使用本机计时，请联网核对身份后再登记成绩')
     }
     if (role === 'parent' && 'X-Parent-Token' in headers && headers['X-Parent-Token'] !== token) {
-      throw makeApiError('context_changed', CHANGED)
+      throw makeApiError('context_changed', SIGN_IN_CHANGED)
     }
     const schoolId = resolveSchoolId(identity, path)
     const userId = identity.storedUserId()
@@ -82,9 +81,9 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
       async confirm() {
         try {
           if (host) await desktop.assertDesktopTrainingAccount(host, userId, schoolId ?? '', current)
-          if (!current()) throw new Error(CHANGED)
+          if (!current()) throw new Error(SIGN_IN_CHANGED)
         } catch (error) {
-          throw asApiError(error, 'context_changed', CHANGED)
+          throw asApiError(error, 'context_changed', SIGN_IN_CHANGED)
         }
       },
     }

@@ -1,7 +1,6 @@
 import { fromUrl64 } from '../../kit/bytes.ts'
-import { fieldsOf } from '../../kit/plain-data.ts'
+import { fieldsOf, parseJson } from '../../kit/plain-data.ts'
 import type { Identity } from '../identity/identity.ts'
-import { parseJson } from '../parse-json.ts'
 import { isParentUrl } from './paths.ts'
 
 /** The school that a call to this path is made for. A teacher never borrows one that a parent left behind. */

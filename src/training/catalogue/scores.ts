@@ -63,7 +63,7 @@ export function predictEvent(seconds: number): string {
 }
 
 /** Rounds first, so that the seconds never come to 60. */
-export function splitMinutes(value: number, decimals: number): { minutes: number; seconds: number } {
+function splitMinutes(value: number, decimals: number): { minutes: number; seconds: number } {
   const rounded = Number(value.toFixed(decimals))
   return { minutes: Math.floor(rounded / 60), seconds: Number((rounded % 60).toFixed(decimals)) }
 }

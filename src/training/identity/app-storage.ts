@@ -1,5 +1,5 @@
 import type { KeyStore } from '../../kit/env/env.ts'
-import { parseJson } from '../parse-json.ts'
+import { parseJson } from '../../kit/plain-data.ts'
 
 /** Any JSON value under a plain key. What cannot be read is missing; `set` throws when the storage refuses. */
 export interface AppStorage {

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../kit/plain-data.ts'
 import type { Current } from '../identity/people.ts'
 import type { Device } from '../runtime/device/device.ts'
 
-export interface Delivery {
+interface Delivery {
   status: 'saved' | 'share-opened' | 'download-started' | 'cancelled'
   /** For the teacher. */
   message: string

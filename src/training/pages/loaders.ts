@@ -1,12 +1,8 @@
 import type { RoutePath } from '../routes/routes.ts'
 import { type PageLoader, pageLoader } from '../runtime/page/fetched.tsx'
 
-/**
- * One line a page, in the order of the route table. A route without one shows that its page is still to come.
- *
- *     '/packages/plans/index': pageLoader(async () => (await import('./field/plans/page.tsx')).PlansPage),
- */
-export const pageLoaders: Partial<Record<RoutePath, PageLoader>> = {
+/** The page of every route, in the order of the route table. */
+export const pageLoaders: Readonly<Record<RoutePath, PageLoader>> = {
   '/pages/home/index': pageLoader(async () => (await import('./account/home/page.tsx')).Home),
   '/pages/attendance/index': pageLoader(
     async () => (await import('./attendance/check-in/page.tsx')).Attendance,

@@ -1,6 +1,5 @@
-import { fieldsOf } from '../../kit/plain-data.ts'
+import { fieldsOf, parseJson } from '../../kit/plain-data.ts'
 import { type CloudReply, type CloudRequest, JSON_HEADERS } from '../api/transport.ts'
-import { parseJson } from '../parse-json.ts'
 import { type Whitelist, wholeNumber } from './sync-state.ts'
 
 export interface CloudSettings<Preset> {

@@ -1,7 +1,7 @@
-import { type Fields, fieldsOf, isMap, listOf } from '../../kit/plain-data.ts'
+import { sumOf } from '../../kit/numbers.ts'
+import { type Fields, fieldsOf, isCount, isMap, listOf, parseJson } from '../../kit/plain-data.ts'
 import type { ApiEnvelope } from '../api/envelope.ts'
 import { isOperationId } from '../api/operation-ids.ts'
-import { parseJson } from '../parse-json.ts'
 
 /** A submission that stays in the vault, under `key`, until the cloud has confirmed exactly this. */
 export interface RecordIntent {
@@ -46,9 +46,7 @@ export function isCompleteReceipt({ path, payload }: RecordIntent, reply: Receip
   if (path === SINGLE_PATH) return isCount(reply.id) && reply.id > 0
   if (path !== BATCH_PATH) return isCount(reply.data?.seconds)
   const counts = [reply.count, reply.skipped ?? 0, reply.updated ?? 0]
-  return (
-    counts.every(isCount) && counts.reduce((sum, count) => sum + count) === listOf(payload['items']).length
-  )
+  return counts.every(isCount) && sumOf(counts) === listOf(payload['items']).length
 }
 
 /** Whether every row of a waiting batch is, in a newer form, in the confirmed one. */
@@ -60,8 +58,4 @@ export function isCoveredBy(confirmed: RecordIntent, waiting: RecordIntent): boo
 
 function rowIdsOf({ path, payload }: RecordIntent): unknown[] {
   return path === BATCH_PATH ? listOf(payload['items']).map((item) => fieldsOf(item)['clientRecordId']) : []
-}
-
-function isCount(value: unknown): value is number {
-  return Number.isSafeInteger(value) && Number(value) >= 0
 }

@@ -42,6 +42,26 @@ describe('the outbox', () => {
     expect(cloud.records).toEqual([row])
   })
 
+  test('keeps the id when the save behind the receipt fails while the vault is closing', async () => {
+    const { launch, phone, cloud } = trainingPhone()
+    const page = await launch()
+    const { vault } = page
+    phone.network.trouble = () => {
+      page.trouble.database = true
+      const stop = vault.subscribeTrainingStorage(() => {
+        stop()
+        vault.closeTrainingStorage().catch(() => undefined)
+      })
+      return undefined
+    }
+    await expect(page.recordsApi.create(row)).rejects.toThrow('待确认提交')
+    await phone.clock.settle()
+    phone.network.trouble = () => undefined
+    page.trouble.database = false
+    await page.recordsApi.create(row)
+    expect(cloud.records).toEqual([row])
+  })
+
   test.each([
     ['an incomplete receipt', { count: 2 }, 'other', 1],
     ['a failure of the cloud', refusal(500), 'other', 1],

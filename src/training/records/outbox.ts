@@ -99,8 +99,10 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     try {
       await vault.flushTrainingStorage()
     } catch (error) {
-      // The caller hears of a failure and will send again: under a new id the cloud would count it twice.
-      if (vault.trainingStorageReady()) storage.setItem(key, text)
+      await closeEnded(vault)
+      // Who hears of a failure sends again, and under a new id the cloud would count it twice.
+      if (!vault.trainingStorageReady()) return reply
+      storage.setItem(key, text)
       throw error
     }
     return reply
@@ -175,6 +177,19 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
       storage.removeItem(intent.key)
     },
   }
+}
+
+/** A close that cannot save fails too, and gives the vault back. */
+function closeEnded(vault: TrainingVault): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = vault.subscribeTrainingStorage(look)
+    function look(): void {
+      if (vault.state.peek().closing) return
+      stop()
+      resolve()
+    }
+    look()
+  })
 }
 
 /** The failure with more words; callers can still tell what kind it was. */

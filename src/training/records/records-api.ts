@@ -33,7 +33,7 @@ export interface ScoreSeries {
   points?: { date: number; score: number }[]
 }
 
-export interface BatchGuard {
+interface BatchGuard {
   current: Current
   /** A batch that the cloud refuses stays on the page only, not among the pending submissions. */
   discardRejected?: boolean
@@ -44,7 +44,7 @@ export type RecordsApi = ReturnType<typeof createRecordsApi>
 /** Stands in place of a best value where nobody knows yet whether more or less is better. */
 export const directionPendingLabel = '待确认项目方向'
 
-const EARLIEST_DATE = Date.UTC(2000, 0, 1)
+export const EARLIEST_DATE = Date.UTC(2000, 0, 1)
 const MOST_AHEAD_MS = 366 * DAY_MS
 
 /** Writes go through the outbox, and give a complete receipt or fail. */

@@ -1,6 +1,6 @@
 import type { Env } from '../../kit/env/env.ts'
+import { parseJson } from '../../kit/plain-data.ts'
 import { randomDigits } from '../api/operation-ids.ts'
-import { parseJson } from '../parse-json.ts'
 import { STOPWATCH_PREFIX, stopwatchKeyParts } from '../vault/keys.ts'
 import type { TrainingVault } from '../vault/vault.ts'
 import { isRoundOf, lapUnconfirmed, type StopwatchLap, type StopwatchRound } from './stopwatch-round.ts'

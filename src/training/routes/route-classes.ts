@@ -3,9 +3,9 @@ export const OFFLINE_ROUTE = '/packages/stopwatch/index'
 
 export const PARENT_HOME = '/packages/parent/index'
 
-/** Where a parent can stay; every other route asks for a coach. */
+/** Where a parent can stay; every other route asks for a coach, also that of the approvals. */
 export const isParentRoute = (route: string): boolean =>
-  /^\/packages\/(parent|notifications|agreement)\//.test(route)
+  /^\/packages\/(parent(?!\/approvals)|notifications|agreement)\//.test(route)
 
 /** Signing in, reading the terms, a family's pages: no coach need be there, so none of a coach's tools are. */
 export const isVisitorRoute = (path: string): boolean =>

@@ -8,13 +8,12 @@ import { useTraining } from '../use-training.ts'
 import { TrainingStorageGate } from '../vault/gate-view.tsx'
 import { TrainingChrome } from './chrome/chrome.tsx'
 import { offerToDesktop } from './desktop-entries.ts'
-import { PageToCome } from './page-to-come.tsx'
 import { PlainBar } from './plain-bar.tsx'
 import { startWorkSettingsAutoSync } from './preset-auto-sync.ts'
 import './app.css'
 
 export interface AppProps {
-  pages: Partial<Record<RoutePath, PageLoader>>
+  pages: Readonly<Record<RoutePath, PageLoader>>
   desk: PageLoader
 }
 
@@ -32,13 +31,7 @@ export function App({ pages, desk }: AppProps) {
     document.title = pageTitle(path)
   }, [path])
 
-  const drawPage = useCallback(
-    (wanted: RoutePath) => {
-      const loader = pages[wanted]
-      return loader ? <Fetched loader={loader} /> : <PageToCome path={wanted} />
-    },
-    [pages],
-  )
+  const drawPage = useCallback((wanted: RoutePath) => <Fetched loader={pages[wanted]} />, [pages])
 
   return (
     <>

@@ -5,7 +5,7 @@ import { desktopMayOpen } from '../routes/route-classes.ts'
 type Deps = Pick<PageServices, 'host' | 'navigation' | 'router' | 'overlays'>
 
 /** What the desktop workbench calls from outside the frame. */
-export function desktopEntries({ host, navigation, router, overlays }: Deps) {
+function desktopEntries({ host, navigation, router, overlays }: Deps) {
   return {
     peTrainingExit(): Promise<boolean> {
       navigation.saveDraftsNow()

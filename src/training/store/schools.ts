@@ -57,7 +57,8 @@ export function schoolActions({ core, api: { schoolsApi }, host, desktop }: Stor
     if (host.hasHostAccountBridge()) return leaveToHost()
     return core.act<boolean>({ failed: false, toast, current: core.watchAccount() }, async (wait) => {
       const reply = await wait(ask())
-      if (!reply.success || !reply.data || !(await selectSchool(reply.data.school.id))) return false
+      if (!reply.success || !reply.data) throw new Error(reply.message || toast)
+      if (!(await selectSchool(reply.data.school.id))) return false
       await welcome(reply)
       return true
     })

@@ -1,10 +1,10 @@
+import { pause } from '../../kit/time/pause.ts'
 import type { TrainingApiIndex } from '../api/endpoints/index.ts'
 import type { NewTeam, TrainingTeam } from '../api/endpoints/teams.ts'
 import { isApiError } from '../api/errors.ts'
 import { failureText } from '../failure-text.ts'
 import { ifStorageAllows } from '../identity/app-storage.ts'
 import type { Current } from '../identity/people.ts'
-import { pause } from '../pause.ts'
 import type { StoreCore } from './core.ts'
 import { NO_GROUPS, NO_TEAM, type SchoolState } from './state.ts'
 

@@ -12,15 +12,28 @@ export interface Contents {
   json(): string
 }
 
+/** A map as it was stored, with the length of its JSON: a large vault is not weighed again when it opens. */
+export interface Stored {
+  texts: Readonly<Record<string, string>>
+  bytes: number
+}
+
 const encoder = new TextEncoder()
 
-export function createContents(): Contents {
-  const entries = new Map<string, { text: string; bytes: number }>()
+export function createContents(stored?: Stored): Contents {
+  const entries = new Map<string, { text: string; bytes?: number }>(
+    Object.entries(stored?.texts ?? {}).map(([key, text]) => [key, { text }]),
+  )
   let keys: readonly string[] | undefined
-  // Each entry counts the comma or the closing brace behind it; this is the opening brace.
-  let bytes = 1
+  // Each entry counts the comma or the closing brace behind it; the one byte is the opening brace.
+  let bytes = stored && entries.size > 0 ? stored.bytes : 1
 
   const get = (key: string) => entries.get(key)?.text ?? null
+
+  function bytesUnder(key: string): number {
+    const entry = entries.get(key)
+    return entry ? (entry.bytes ?? bytesOf(key, entry.text)) : 0
+  }
 
   return {
     get,
@@ -33,7 +46,7 @@ export function createContents(): Contents {
           entry: text === null ? undefined : { text, bytes: bytesOf(key, text) },
         }))
       let next = bytes
-      for (const { key, entry } of steps) next += (entry?.bytes ?? 0) - (entries.get(key)?.bytes ?? 0)
+      for (const { key, entry } of steps) next += (entry?.bytes ?? 0) - bytesUnder(key)
       if (next > MOST_BYTES) throw new Error('本机待处理资料已满，请先核对待确认提交')
       for (const { key, entry } of steps) {
         if (entry) entries.set(key, entry)

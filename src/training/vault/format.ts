@@ -18,6 +18,8 @@ const TAG = 'LYT1:'
 const LABEL = 'training-vault-v1:'
 const LONGEST_RECORD = 2 * MOST_BYTES + 128
 const DIGITS = new TextEncoder().encode('0123456789abcdef')
+/** What each sign is worth as a digit; -1 when it is none. */
+const WORTH = Int8Array.from({ length: 256 }, (_, sign) => DIGITS.indexOf(sign))
 
 /** Hands the key to the platform, which never gives it back, and overwrites the bytes in any case. */
 export async function createCipher(
@@ -49,7 +51,8 @@ export async function createCipher(
             key,
             bytes.subarray(NONCE_BYTES),
           )
-          return contentsOf(owner, JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(plain)))
+          const map: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(plain))
+          return createContents({ texts: textsOf(owner, map), bytes: plain.byteLength })
         } catch (cause) {
           throw new Error('本机加密记录无法读取，原资料已保留，请重试或联系恢复', { cause })
         }
@@ -60,16 +63,14 @@ export async function createCipher(
   }
 }
 
-function contentsOf(owner: TrainingOwner, map: unknown): Contents {
+function textsOf(owner: TrainingOwner, map: unknown): Record<string, string> {
   if (
     !isMap(map) ||
     Object.entries(map).some(([key, text]) => typeof text !== 'string' || !belongsTo(owner, key))
   ) {
     throw new Error('No map of this owner')
   }
-  const contents = createContents()
-  contents.apply(map as Record<string, string>)
-  return contents
+  return map as Record<string, string>
 }
 
 /** Made for megabytes: no text is built for a single byte. */
@@ -85,9 +86,13 @@ function hexOf(bytes: Uint8Array): string {
 
 /** Fails for anything but pairs of lower-case hexadecimal digits. */
 export function bytesOfHex(hex: string): Uint8Array<ArrayBuffer> {
-  if (hex.length % 2 !== 0 || /[^0-9a-f]/.test(hex)) throw new Error('No hexadecimal text')
-  const digit = (at: number) => (hex.charCodeAt(at) & 15) + 9 * (hex.charCodeAt(at) >> 6)
-  const bytes = new Uint8Array(hex.length / 2)
-  for (let at = 0; at < bytes.length; at++) bytes[at] = 16 * digit(2 * at) + digit(2 * at + 1)
+  const signs = new TextEncoder().encode(hex)
+  if (signs.length % 2 !== 0) throw new Error('No hexadecimal text')
+  const bytes = new Uint8Array(signs.length / 2)
+  for (let at = 0; at < bytes.length; at++) {
+    const byte = ((WORTH[signs[2 * at] ?? 0] ?? -1) << 4) | (WORTH[signs[2 * at + 1] ?? 0] ?? -1)
+    if (byte < 0) throw new Error('No hexadecimal text')
+    bytes[at] = byte
+  }
   return bytes
 }

@@ -1,6 +1,6 @@
+import { parseJson } from '../../kit/plain-data.ts'
 import { sha256Hex } from '../../kit/text-digest.ts'
 import { ownerScope, type TrainingOwner } from '../identity/people.ts'
-import { parseJson } from '../parse-json.ts'
 
 export const STOPWATCH_PREFIX = 'pe-stopwatch-v1:'
 export const MATCH_CLOCK_PREFIX = 'pe-match-clock:'

@@ -1,7 +1,6 @@
-import { isMap } from '../../kit/plain-data.ts'
+import { isMap, parseJson } from '../../kit/plain-data.ts'
 import { failureText } from '../failure-text.ts'
 import type { TrainingOwner } from '../identity/people.ts'
-import { parseJson } from '../parse-json.ts'
 import type { Changes, Contents } from './contents.ts'
 import type { Cipher } from './format.ts'
 import { MATCH_CLOCK_PREFIX } from './keys.ts'

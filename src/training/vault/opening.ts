@@ -1,7 +1,6 @@
 import type { Env, KeyStore } from '../../kit/env/env.ts'
-import { isMap } from '../../kit/plain-data.ts'
+import { isMap, parseJson } from '../../kit/plain-data.ts'
 import type { Current, TrainingOwner } from '../identity/people.ts'
-import { parseJson } from '../parse-json.ts'
 import type { Contents } from './contents.ts'
 import { createCipher } from './format.ts'
 import { belongsTo, STOPWATCH_PREFIX } from './keys.ts'

@@ -48,7 +48,11 @@ describe('the vault', () => {
     const room = MOST_BYTES - Buffer.byteLength(JSON.stringify({ [draft('a')]: '"名50', [draft('b')]: '' }))
     expect(() => keep(page, draft('b'), 'x'.repeat(room + 1))).toThrow('本机待处理资料已满')
     await keep(page, draft('b'), 'x'.repeat(room))
-    expect(read(await launch(), draft('b'))).toHaveLength(room)
+
+    const reopened = await launch()
+    expect(read(reopened, draft('b'))).toHaveLength(room)
+    expect(() => keep(reopened, draft('b'), 'y'.repeat(room + 1))).toThrow('本机待处理资料已满')
+    await keep(reopened, draft('b'), 'y'.repeat(room))
   })
 
   test('tells the second of two tabs, which overwrites nothing', async () => {

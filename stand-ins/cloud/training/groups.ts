@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { cloudDay } from '../../../src/kit/cloud-days.ts'
+import { sumOf } from '../../../src/kit/numbers.ts'
 import {
   EVENT_HIGHER_BETTER,
   type EventKey,
@@ -134,7 +135,7 @@ function compositeOf(school: SchoolDb, squad: Athlete[]): Record<string, number>
         const field = merits.filter(({ event }) => event === own.event)
         return (100 * field.filter(({ merit }) => merit <= own.merit).length) / field.length
       })
-    return ranks.length === 0 ? NO_DATA : Math.round(ranks.reduce((sum, rank) => sum + rank) / ranks.length)
+    return ranks.length === 0 ? NO_DATA : Math.round(sumOf(ranks) / ranks.length)
   }
   return Object.fromEntries(squad.map((athlete) => [athlete.id, scoreOf(athlete.id)]))
 }

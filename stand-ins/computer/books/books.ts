@@ -61,23 +61,23 @@ export function openBooks(school: School, pointsFile: string, adoptedExams: () =
     /** Why a record should not be entered; undefined when nothing speaks against it. */
     async objection(item: InboxItem): Promise<string | undefined> {
       const message = readMessage(item)
-      return message instanceof Error ? message.message : message && objectionTo(message)
+      return message instanceof Error ? message.message : objectionTo(message)
     },
     /** The number under which a record stands in the books; throws when its message cannot be read. */
     numberOf(item: InboxItem): string {
       const message = readMessage(item)
       if (message instanceof Error) throw new Refusal(409, 'RECORD_UNREADABLE', message.message)
-      return message ? businessIdOf(message) : `${item.type}:${item.qid}`
+      return businessIdOf(message)
     },
     /** What the computer would like to know about the students of a record that has just come. */
     questionsOn(item: InboxItem) {
       const message = readMessage(item)
-      return !(message instanceof Error) && message?.type === 'roster' ? roster.conflictsIn(message.data) : []
+      return !(message instanceof Error) && message.type === 'roster' ? roster.conflictsIn(message.data) : []
     },
     /** Enters a record whatever the objection. */
     async enter(item: InboxItem) {
       const message = readMessage(item)
-      if (!message || message instanceof Error) return
+      if (message instanceof Error) return
       for (const book of [roster, scores, entrance, classTests, students, points, teams, meets, notes])
         await book.enter(message)
     },

@@ -5,13 +5,19 @@ const text = v.string()
 const upTo = (length: number) => v.pipe(text, v.maxLength(length))
 const filled = v.pipe(text, v.nonEmpty())
 const date = v.pipe(text, v.isoDate())
-const photo = v.pipe(
+export const photo = v.pipe(
   text,
   v.check((value) => isPhoto(value)),
 )
 const note = { version: v.literal(1), classId: text, className: text, date }
+const student = v.strictObject({ student_uid: filled, name: filled, student_number: text })
+const participant = v.union([student, v.strictObject({ number: v.number() })])
+const drawn = {
+  mode: v.picklist(['roster', 'number']),
+  range: v.optional(v.strictObject({ first: v.number(), last: v.number() })),
+}
 
-/** What the phone writes and photographs around a lesson. Nothing may be missing, and nothing added. */
+/** What the phone writes, photographs and draws by lot around a lesson. Nothing may be missing, and nothing added. */
 export const lessonForms = {
   listen: v.strictObject({
     school: text,
@@ -42,6 +48,21 @@ export const lessonForms = {
     }),
     v.strictObject({ ...note, kind: v.literal('notice'), name: filled, body: filled }),
   ]),
+  class_tools: v.strictObject({
+    version: v.literal(1),
+    kind: v.picklist(['group', 'pick', 'draw']),
+    mode: v.picklist(['roster', 'number', 'activity']),
+    classId: filled,
+    className: filled,
+    owner: v.strictObject({ accountId: filled, workspaceId: filled }),
+    roster: v.array(student),
+    excludedUids: v.array(filled),
+    result: v.variant('kind', [
+      v.strictObject({ kind: v.literal('group'), ...drawn, groups: v.array(v.array(participant)) }),
+      v.strictObject({ kind: v.literal('pick'), ...drawn, picked: participant }),
+      v.strictObject({ kind: v.literal('draw'), mode: v.literal('activity'), activity: filled }),
+    ]),
+  }),
   snap: v.strictObject({
     date,
     className: text,

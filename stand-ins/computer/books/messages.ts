@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import type { InboxItem } from '../../../src/pe/m/hub/records.ts'
-import { lessonForms } from './lesson-forms.ts'
+import type { InboxItem, MessageType } from '../../../src/pe/m/hub/records.ts'
+import { lessonForms, photo } from './lesson-forms.ts'
 
 const name = v.pipe(v.string(), v.nonEmpty())
 const text = v.optional(v.string(), '')
@@ -72,13 +72,19 @@ const forms = {
     batch: text,
     deleted: v.optional(v.boolean(), false),
   }),
-  classscore: v.object({
-    submission_id: text,
-    scores: list(v.object({ student_uid: name, name: text, score: v.number() })),
-    correction: v.optional(v.object({ ...classChange, raw: v.number() })),
-    cancel_correction: v.optional(v.object({ qid: name })),
-    void_score: v.optional(v.object(classChange)),
-  }),
+  classscore: v.pipe(
+    v.object({
+      submission_id: text,
+      scores: list(v.object({ student_uid: name, name: text, score: v.number() })),
+      correction: v.optional(v.object({ ...classChange, raw: v.number() })),
+      cancel_correction: v.optional(v.object({ qid: name })),
+      void_score: v.optional(v.object(classChange)),
+    }),
+    v.check(
+      ({ scores, correction, cancel_correction, void_score }) =>
+        [scores[0], correction, cancel_correction, void_score].filter(Boolean).length === 1,
+    ),
+  ),
   rollcall: v.object({
     date,
     lesson_id: text,
@@ -107,7 +113,7 @@ const forms = {
   points: v.looseObject({ sid: text, classId: text, className: text }),
   todo: v.object({ items: v.array(v.object({ title: name, date: text, clock: text, note: text })) }),
   todo_complete: v.object({ id: name, version: name }),
-  queueview: v.object({ className: text, classId: text, photo: v.string(), points: v.array(v.unknown()) }),
+  queueview: v.object({ className: text, classId: text, photo, points: v.array(v.unknown()) }),
   team_attend: v.object({ ...training, absent: teamMarks, late: teamMarks, leave: teamMarks }),
   team_record: v.object({
     ...training,
@@ -139,9 +145,16 @@ const forms = {
     expected: snapshot,
     values: v.record(v.picklist(['j1', 'j2', 'j3', 'count']), v.number()),
   }),
-  avatar: v.object({ key: name, dataUrl: name }),
+  avatar: v.object({ key: name, dataUrl: photo }),
+  // Only the computer that sealed the box could tell more of it.
+  syncsnap: v.strictObject({
+    op: v.literal('apply'),
+    deviceId: name,
+    box: v.looseObject({ alg: name }),
+    entity: name,
+  }),
   ...lessonForms,
-}
+} satisfies Record<MessageType, v.GenericSchema>
 
 type Forms = typeof forms
 
@@ -150,9 +163,9 @@ export type Message = {
   [Type in keyof Forms]: { qid: string; type: Type; data: v.InferOutput<Forms[Type]> }
 }[keyof Forms]
 
-/** Reads a record's message: what is wrong with it, or nothing for a type that only lies in the inbox. */
-export function readMessage({ qid, type, data }: InboxItem): Message | Error | undefined {
-  if (!Object.hasOwn(forms, type)) return undefined
+/** Reads a record's message, or says what is wrong with it. */
+export function readMessage({ qid, type, data }: InboxItem): Message | Error {
+  if (!Object.hasOwn(forms, type)) return new Error(`电脑不认识这类登记：${type}`)
   const read = v.safeParse(forms[type as keyof Forms], data)
   if (!read.success) return new Error(`登记内容不完整：${v.getDotPath(read.issues[0]) ?? type}`)
   return { qid, type, data: read.output } as Message

@@ -1,6 +1,6 @@
 import type { Message } from './messages.ts'
 
-interface Attendance {
+export interface Attendance {
   ok: number
   late: number
   leave: number

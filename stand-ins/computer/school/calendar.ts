@@ -1,7 +1,9 @@
+import { twoDigits } from '../../../src/kit/text/two-digits.ts'
+
 /** YYYY-MM-DD in the computer's own time zone; `days` counts from that day. */
 export function localDate(now: Date, days = 0): string {
   const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)
-  return [day.getFullYear(), two(day.getMonth() + 1), two(day.getDate())].join('-')
+  return [day.getFullYear(), twoDigits(day.getMonth() + 1), twoDigits(day.getDate())].join('-')
 }
 
 /** 1 Monday to 7 Sunday. */
@@ -10,7 +12,7 @@ export function weekdayOf(now: Date): number {
 }
 
 export function clockText(minutes: number): string {
-  return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`
+  return `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
 }
 
 /** Autumn term from August to January, spring term from February to July. */
@@ -18,8 +20,4 @@ export function termOf(now: Date): { school_year: string; term: 1 | 2 } {
   const month = now.getMonth() + 1
   const from = now.getFullYear() - (month >= 8 ? 0 : 1)
   return { school_year: `${from}-${from + 1}`, term: month >= 2 && month <= 7 ? 2 : 1 }
-}
-
-function two(value: number): string {
-  return String(value).padStart(2, '0')
 }

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../src/kit/text/two-digits.ts'
 import { classNames } from './names.ts'
 
 export interface SchoolClass {
@@ -53,7 +54,7 @@ export function studentRow(
   name: string,
   gender: Student['gender'],
 ): Student {
-  const number = group.id.slice(1) + String(place).padStart(2, '0')
+  const number = group.id.slice(1) + twoDigits(place)
   return {
     id: `row-${number}`,
     student_uid: `stu-${number}`,

@@ -1,3 +1,4 @@
+import { fnv1a } from '../../../kit/bytes/fnv1a.ts'
 import { seededRandom } from '../../../kit/seeded-random.ts'
 
 /** The next number from 0 up to 1. The order in which they are taken is what makes a demo repeatable. */
@@ -10,20 +11,13 @@ const SURNAMES = [
 
 const GIVEN = [...'明华强军平志刚建龙世永晨浩子轩宇泽瑞嘉俊佳欣怡悦彤雨梓涵诗琪思远航博文昊天乐正谦益诚']
 
-/** FNV-1a in 32 bits. */
-function hashSeed(text: string): number {
-  let hash = 0x811c9dc5
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193)
-  return hash >>> 0
-}
-
 export function drawsOf(stream: string): Draw {
-  return seededRandom(hashSeed(stream))
+  return seededRandom(fnv1a(stream))
 }
 
 /** The part of an id that stands for a text. */
 export function tagOf(text: string): string {
-  return hashSeed(text).toString(36)
+  return fnv1a(text).toString(36)
 }
 
 /** Takes its draw also from an empty list. */

@@ -1,5 +1,6 @@
 import type { Clock } from '../../../kit/env/env.ts'
 import { entryOf } from '../../../kit/plain-data.ts'
+import { pause } from '../../../kit/time/pause.ts'
 import { emptyFeed } from '../feed/empty-feed.ts'
 import type { AnalysisFeed, FeedKind, FeedSource } from '../feed/feed.ts'
 import { drawsOf } from './draws.ts'
@@ -19,7 +20,7 @@ export interface DemoOptions extends EntranceDemoOptions {
   isCancelled?(): unknown
 }
 
-export const DEMO_LABELS = {
+const DEMO_LABELS = {
   'fitness-class-60': '合成演示·单班约 60 人',
   'fitness-school-1000': '合成演示·多班约 1000 条',
   final: '合成演示·期末成绩',
@@ -62,11 +63,10 @@ export async function generateAsync(
   options: DemoOptions = {},
   clock = platformTimer,
 ): Promise<AnalysisFeed | null> {
-  const pause = (ms: number) => new Promise<void>((resume) => clock.after(ms, resume))
-  if (kind !== SCHOOL) return pause(10).then(() => generate(kind, options))
+  if (kind !== SCHOOL) return pause(clock, 10).then(() => generate(kind, options))
   const steps = build(kind, options)
   for (;;) {
-    await pause(16)
+    await pause(clock, 16)
     if (options.isCancelled?.() === true) return null
     const step = steps.next()
     if (step.done) return step.value

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../kit/text/two-digits.ts'
 import type { FeedTeam, FeedTeamAttendance, FeedTeamRecord } from '../feed/feed.ts'
 import { type Draw, drawName, times } from './draws.ts'
 
@@ -64,4 +65,4 @@ function drawResults(draw: Draw, member: Member, round: number): FeedTeamRecord[
   ]
 }
 
-const septemberDay = (day: number) => `2026-09-${String(day).padStart(2, '0')}`
+const septemberDay = (day: number) => `2026-09-${twoDigits(day)}`

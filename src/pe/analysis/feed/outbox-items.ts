@@ -3,6 +3,7 @@ import { type Fields, fieldsOf, isMap, listOf, textOf } from '../../../kit/plain
 
 export const QUEUE_KEY = 'pe-m-queue'
 export const QUEUE_ITEM_PREFIX = 'pe-m-queue-item:'
+const RECEIPT_PREFIX = 'pe-m-business-receipt:'
 
 export type OutboxStorage = Pick<KeyStore, 'get' | 'keys'>
 
@@ -30,7 +31,16 @@ export function readOutbox(storage: OutboxStorage): OutboxItem[] {
   }
   for (const entry of listOf(read(storage, QUEUE_KEY))) take(entry)
   for (const key of itemKeys(storage)) take(read(storage, key), key.slice(QUEUE_ITEM_PREFIX.length))
-  return [...items.values()].sort((one, other) => one.place - other.place)
+  return [...items.values()]
+    .filter((item) => !wasMovedOver(storage, item))
+    .sort((one, other) => one.place - other.place)
+}
+
+/** The phone keeps the original of a record that a computer has saved out of a transfer, but it waits no more. */
+function wasMovedOver(storage: OutboxStorage, { qid, destination }: OutboxItem): boolean {
+  const receipt = fieldsOf(read(storage, RECEIPT_PREFIX + qid))
+  const saved = receipt['localTransfer'] === true && receipt['state'] === 'committed'
+  return saved && receipt['destination'] === destination
 }
 
 function itemOf(qid: string, { type, data, at, ownerScope, destination, queueOrder }: Fields): OutboxItem {

@@ -4,6 +4,7 @@ import { listSlot, type MirrorPayload, ROSTER_KEY, recordSlot } from './mirror.t
 import { buildRosterIndex, type RosterIndex } from './roster.ts'
 import {
   FIELDS,
+  filledText,
   type Invalid,
   isMetric,
   isScalar,
@@ -12,7 +13,6 @@ import {
   type Picked,
   scalarMap,
   scalarPick,
-  scalarText,
   without,
 } from './whitelist.ts'
 
@@ -40,7 +40,7 @@ export function buildFinal(mirror: MirrorPayload, warn: Warn) {
 
 function finalBatch(stored: Fields, index: RosterIndex, { invalid, within }: Audit): Picked | undefined {
   const { name, date, bands, scheme } = stored
-  const id = scalarText(stored['id'])
+  const id = filledText(stored['id'])
   if (!id || !isScalar(name) || !isScalar(date)) invalid()
   if (!id) return undefined
 
@@ -62,8 +62,8 @@ function finalBatch(stored: Fields, index: RosterIndex, { invalid, within }: Aud
 
   const batch: Picked = {
     id,
-    name: scalarText(name) || id,
-    date: scalarText(date),
+    name: filledText(name) || id,
+    date: filledText(date),
     items,
     students,
     source_qids: [],

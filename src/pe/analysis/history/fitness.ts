@@ -4,6 +4,7 @@ import { type Audit, createAudit, type Warn } from './completeness.ts'
 import { idbRows, type MirrorPayload, recordSlot } from './mirror.ts'
 import {
   FIELDS,
+  filledText,
   type Invalid,
   isMetric,
   isScalar,
@@ -12,7 +13,6 @@ import {
   mapIn,
   type Picked,
   scalarPick,
-  scalarText,
   without,
 } from './whitelist.ts'
 
@@ -38,7 +38,7 @@ export function buildFitness(mirror: MirrorPayload, warn: Warn) {
   const groups = groupByBatch(rows ?? [], audit.invalid)
   let room: number = LIMITS.fitnessRecords
   const batches = listed.flatMap((batch) => {
-    const id = scalarText(fieldsOf(batch)['batch_id'])
+    const id = filledText(fieldsOf(batch)['batch_id'])
     if (!id) {
       audit.invalid()
       return []
@@ -59,9 +59,9 @@ function groupByBatch(rows: readonly object[], invalid: Invalid): Map<string, Fi
     if (row['_voidedAt']) continue
     const id = row['batch_id']
     if (id !== undefined && !isScalar(id)) invalid()
-    const group = groups.get(scalarText(id))
+    const group = groups.get(filledText(id))
     if (group) group.push(row)
-    else groups.set(scalarText(id), [row])
+    else groups.set(filledText(id), [row])
   }
   return groups
 }

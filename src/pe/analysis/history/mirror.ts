@@ -1,4 +1,4 @@
-import { entryOf, type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isMap, listOf, parseJson } from '../../../kit/plain-data.ts'
 
 /** The computer's stored data: texts by key, and rows by database and store, each with its key. */
 export interface MirrorPayload {
@@ -37,14 +37,6 @@ function jsonSlot<T>(
 ): Slot<T> {
   const text = entryOf(mirror.localStorage, key)
   if (text === undefined) return { value: empty, invalid: false }
-  const value = typeof text === 'string' ? parsed(text) : undefined
+  const value = typeof text === 'string' ? parseJson(text) : undefined
   return fits(value) ? { value, invalid: false } : { value: empty, invalid: true }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

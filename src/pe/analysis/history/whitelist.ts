@@ -78,7 +78,7 @@ export const isScalar = (value: unknown): value is Metric | boolean =>
   typeof value === 'boolean' || isMetric(value)
 
 /** The text of an id or a name; empty for null, false, 0 and all that is not scalar. */
-export const scalarText = (value: unknown): string => (isScalar(value) ? String(value || '') : '')
+export const filledText = (value: unknown): string => (isScalar(value) ? String(value || '') : '')
 
 export const without = (fields: readonly string[], ...others: string[]): string[] =>
   fields.filter((field) => !others.includes(field))

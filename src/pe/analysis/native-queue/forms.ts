@@ -48,8 +48,6 @@ export const isDigest = matching(/^[\da-f]{64}$/)
 export const isText = matching(/./s)
 const isRuleRef = matching(PACKAGE_KEY)
 
-export const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
-
 export const digestOf = (value: unknown): string => sha256Hex(canonicalText(value))
 
 export const byteLengthOf = (value: unknown): number => new TextEncoder().encode(canonicalText(value)).length

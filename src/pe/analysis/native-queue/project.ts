@@ -1,5 +1,6 @@
 import type { Clock } from '../../../kit/env/env.ts'
-import { fieldsOf, hasExactly, isSet } from '../../../kit/plain-data.ts'
+import { fieldsOf, hasExactly, isCount, isSet } from '../../../kit/plain-data.ts'
+import { pause } from '../../../kit/time/pause.ts'
 import { emptyFeed } from '../feed/empty-feed.ts'
 import type { AnalysisFeed } from '../feed/feed.ts'
 import type { IdentityLease } from '../lease.ts'
@@ -13,7 +14,7 @@ import {
   widenWindow,
 } from './bound-task.ts'
 import { chooseCorrection } from './corrections.ts'
-import { demand, isText, isUuid, isWhole, type QueueOwner, readTaskRef, taskKey } from './forms.ts'
+import { demand, isText, isUuid, type QueueOwner, readTaskRef, taskKey } from './forms.ts'
 import {
   type CorrectionGroup,
   isOfGeneration,
@@ -78,7 +79,7 @@ export async function project(
       continue
     }
     if (scored++ % RESULTS_PER_TURN === 0) {
-      await new Promise<void>((resume) => clock.after(0, resume))
+      await pause(clock, 0)
       lease.check()
     }
     enterResult(group.student, head.entry.record.recordId, change)
@@ -102,7 +103,7 @@ function readSnapshot(snapshot: unknown, lease: Lease) {
   const { format, version, owner, dataGeneration, tasks, batches, archivedTaskCount } = snapshot
   demand(format === 'lanyue-native-queue' && version === 1 && isOwner(owner, lease), refusal)
   demand(
-    isText(dataGeneration) && Array.isArray(tasks) && Array.isArray(batches) && isWhole(archivedTaskCount),
+    isText(dataGeneration) && Array.isArray(tasks) && Array.isArray(batches) && isCount(archivedTaskCount),
     refusal,
   )
   return { owner, dataGeneration, tasks, batches, archivedTaskCount }

@@ -1,16 +1,7 @@
 import { canonicalText } from '../../../kit/canonical-text.ts'
-import { entryOf, type Fields, fieldsOf, hasExactly, isMap } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, hasExactly, isCount, isMap } from '../../../kit/plain-data.ts'
 import { type BoundStudent, type BoundTask, changeOf } from './bound-task.ts'
-import {
-  demand,
-  isText,
-  isUuid,
-  isWhole,
-  type NativeTaskRef,
-  type QueueOwner,
-  readTaskRef,
-  taskKey,
-} from './forms.ts'
+import { demand, isText, isUuid, type NativeTaskRef, type QueueOwner, readTaskRef, taskKey } from './forms.ts'
 
 export const STATUSES = [
   'pending',
@@ -167,7 +158,7 @@ function isRecord(record: unknown): record is NativeRecord {
   return (
     isUuid(recordId) &&
     isUuid(localStudentId) &&
-    isWhole(takenAt) &&
+    isCount(takenAt) &&
     (revisionOf === undefined || isUuid(revisionOf))
   )
 }
@@ -201,7 +192,7 @@ function isReceipt(receipt: unknown, recordId: string, owner: QueueOwner): boole
     receipt.operationId === recordId &&
     receipt.targetDeviceId === owner.sourceDeviceId &&
     receipt.status === 'committed' &&
-    isWhole(receipt.revision) &&
+    isCount(receipt.revision) &&
     receipt.revision >= 1
   )
 }

@@ -1,5 +1,5 @@
 import { canonicalText, sameData } from '../../../kit/canonical-text.ts'
-import { fieldsOf, hasExactly } from '../../../kit/plain-data.ts'
+import { fieldsOf, hasExactly, isCount } from '../../../kit/plain-data.ts'
 import { keysOf, type Sex } from '../../fitness/items.ts'
 import { verifyRulePackage } from '../../fitness/rules/package.ts'
 import type { FitnessRuleSnapshot, FitnessRules } from '../../fitness/rules/rules.ts'
@@ -12,7 +12,6 @@ import {
   isDigest,
   isText,
   isUuid,
-  isWhole,
   type NativeTaskRef,
   type QueueOwner,
   REGISTRATION_ITEMS,
@@ -167,8 +166,8 @@ function isStudent(row: unknown): row is ContextStudent {
     hasExactly(row, STUDENT_FIELDS) &&
     isUuid(row.localStudentId) &&
     [row.student_uid, row.name, row.class_text].every(isText) &&
-    (isText(row.recordPk) || isWhole(row.recordPk)) &&
-    isWhole(row.grade) &&
+    (isText(row.recordPk) || isCount(row.recordPk)) &&
+    isCount(row.grade) &&
     row.grade >= 1 &&
     row.grade <= 12 &&
     (row.gender === 1 || row.gender === 2)

@@ -1,6 +1,7 @@
 import { groupBy } from '../../../kit/group-by.ts'
 import { listOf, textOf } from '../../../kit/plain-data.ts'
-import { byText, countOf, shareOf } from '../../fitness/analysis/figures.ts'
+import { byCodeUnits } from '../../../kit/text/by-code-units.ts'
+import { countOf, shareOf } from '../../fitness/analysis/figures.ts'
 import { type AnalysisRecord, type Records, unheldItem } from '../../fitness/analysis/record.ts'
 import { type AskedScheme, analysisSchemeOf, analysisTotalPending } from '../../fitness/analysis/totals.ts'
 import { BMI_MAP, type BmiWord, type ItemKey } from '../../fitness/items.ts'
@@ -193,5 +194,5 @@ function groupSummary(
 /** Numbers first and ascending, then texts. */
 function byKey(one: string, other: string): number {
   const rank = (key: string) => (Number.isFinite(Number(key)) ? Number(key) : Number.MAX_VALUE)
-  return rank(one) - rank(other) || byText(one, other)
+  return rank(one) - rank(other) || byCodeUnits(one, other)
 }

@@ -1,4 +1,5 @@
 import { entryOf, isBlank, textOf } from '../../../kit/plain-data.ts'
+import { twoDigits } from '../../../kit/text/two-digits.ts'
 import type { AnalyzedRecord } from '../record.ts'
 import { numText, percentOf } from '../scoring/numbers.ts'
 import { isTimed, minutesAndSeconds, rawNumber } from '../scoring/raw-result.ts'
@@ -67,7 +68,7 @@ function resultText(project: EntranceProject, raw: unknown): string {
   const time = isTimed(project) ? rawNumber(project, raw) : null
   if (time === null) return textOf(raw)
   const [minutes, seconds] = minutesAndSeconds(time)
-  return `${minutes}'${String(seconds).padStart(2, '0')}`
+  return `${minutes}'${twoDigits(seconds)}`
 }
 
 function gapText(project: EntranceProject, raw: unknown, score: number | null): string {

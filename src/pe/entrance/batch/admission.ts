@@ -1,4 +1,4 @@
-import { entryOf, type Fields, isMap, listOf, textOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, mapsIn, textOf } from '../../../kit/plain-data.ts'
 import { type EntranceRecord, PHONE_ENTRY } from '../record.ts'
 
 export type IncomingRecord = Pick<
@@ -122,7 +122,7 @@ function compact(name: unknown): string {
 function readRows(ls: RosterStorage | null | undefined, key: string): Fields[] {
   try {
     const rows: unknown = JSON.parse(ls?.getItem(key) ?? '[]')
-    return listOf(rows).filter(isMap)
+    return mapsIn(rows)
   } catch {
     return []
   }

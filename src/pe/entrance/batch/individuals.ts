@@ -1,3 +1,4 @@
+import { clamp } from '../../../kit/numbers.ts'
 import { setEntry, textOf } from '../../../kit/plain-data.ts'
 import type { AnalyzedRecord, Capabilities, RawMap } from '../record.ts'
 import { chartOf } from '../total/abilities.ts'
@@ -56,7 +57,7 @@ function progressOf(first: TrendPoint | undefined, last: TrendPoint | undefined)
   const before = shareOf(first)
   const after = shareOf(last)
   if (before === null || after === null) return null
-  return Math.min(100, Math.max(0, Math.round(50 + (after - before) * 100)))
+  return clamp(Math.round(50 + (after - before) * 100), 0, 100)
 }
 
 function shareOf(point: TrendPoint | undefined): number | null {

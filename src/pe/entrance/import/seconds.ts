@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../kit/text/two-digits.ts'
 import { cellText } from './cells.ts'
 
 const MINUTES_AND_SECONDS = /^(\d+)\s*['′:分]\s*(\d+(?:\.\d+)?)\s*["″秒]?$/
@@ -27,7 +28,7 @@ export function ambiguousSecondsNote(value: unknown): string {
   if (!/^\d\.\d{1,2}$/.test(text) || read === 0) return ''
   const minutes = Math.trunc(read)
   const seconds = Math.round((read - minutes) * 100)
-  const clock = `${minutes}:${String(seconds).padStart(2, '0')}`
+  const clock = `${minutes}:${twoDigits(seconds)}`
   return `「${text}」按 ${read} 秒读取；如为 ${minutes}分${seconds}秒 请写 ${clock}，或把单位改为 分.秒，请核对`
 }
 

@@ -1,7 +1,8 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import { listOf, textOf } from '../../../kit/plain-data.ts'
 import type { AnalyzedRecord, GradeBand } from '../record.ts'
 import type { EntranceStandard } from '../standard.ts'
-import { numText, plainNumber, sumOf } from './numbers.ts'
+import { numText, plainNumber } from './numbers.ts'
 
 type Graded = Pick<EntranceStandard, 'grade_bands'> | null | undefined
 type Students = readonly Pick<AnalyzedRecord, 'grade_label'>[] | null | undefined

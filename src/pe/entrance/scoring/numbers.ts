@@ -1,3 +1,4 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import { listOf, textOf } from '../../../kit/plain-data.ts'
 import { toHundredth } from '../../fitness/rounding.ts'
 
@@ -27,11 +28,6 @@ export function plainNumber(value: unknown): number {
 /** The values that read as numbers, as those numbers. */
 export function numbersOf(values: readonly unknown[]): number[] {
   return values.map(numText).filter((value) => value !== null)
-}
-
-/** Added in the order given, which decides the last digit. */
-export function sumOf(values: readonly number[]): number {
-  return values.reduce((sum, value) => sum + value, 0)
 }
 
 /** The mean of the values that read as numbers, to two decimals; null when there are none. */

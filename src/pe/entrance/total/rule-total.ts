@@ -1,6 +1,6 @@
-import { entryOf, listOf, textOf } from '../../../kit/plain-data.ts'
+import { sumOf } from '../../../kit/numbers.ts'
+import { entryOf, type Fields, listOf, textOf } from '../../../kit/plain-data.ts'
 import type { EntranceRecord, TraceStep } from '../record.ts'
-import { sumOf } from '../scoring/numbers.ts'
 import {
   appliesTo,
   type EntranceProject,
@@ -36,7 +36,7 @@ export interface RuleInterpreter {
 export function calculate(
   standard: Partial<EntranceStandard>,
   record: Pick<EntranceRecord, 'gender' | 'selected_project_ids'>,
-  scores?: Readonly<Record<string, unknown>> | null,
+  scores?: Fields | null,
 ): EntranceRuleResult {
   const { ok, errors } = validate(standard)
   const rules = standard.calculation_rules

@@ -1,7 +1,8 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import { entryOf, listOf } from '../../../kit/plain-data.ts'
 import { toHundredth } from '../../fitness/rounding.ts'
 import type { TraceStep } from '../record.ts'
-import { plainNumber, sumOf } from '../scoring/numbers.ts'
+import { plainNumber } from '../scoring/numbers.ts'
 import type { SelectionRules } from '../standard.ts'
 import type { ScoredProject, Tally } from './tally.ts'
 

@@ -1,5 +1,5 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
-import { textOf } from '../scoring/values.ts'
 
 /** A student of a batch or the roster, or a phone's row. Batches from old spreadsheets have no uids. */
 export interface Person {
@@ -30,10 +30,10 @@ export function matchIngestRow<Student extends Person>(
 ): IngestMatch<Student> {
   const batch: readonly Student[] = Array.isArray(students) ? students.filter(Boolean) : []
   const uid = uidOf(row)
-  const name = textOf(row?.name)
+  const name = trimmed(row?.name)
   const classKey = normClass(payloadClassName)
   const namesakes = batch.filter(
-    (student) => textOf(student.name) === name && normClass(student.className) === classKey,
+    (student) => trimmed(student.name) === name && normClass(student.className) === classKey,
   )
   const numbered = namesakes.filter(uidOf)
   if (!uid) return theOnly(numbered.length === 1 ? numbered : namesakes)
@@ -58,7 +58,7 @@ function theOnly<Student>(students: Student[]): IngestMatch<Student> {
 
 function agrees(listed: Person, row: Person, classKey: string): boolean {
   return (
-    textOf(listed.name) === textOf(row.name) &&
+    trimmed(listed.name) === trimmed(row.name) &&
     classKey !== '' &&
     normClass(listed.className || listed.class_name) === classKey &&
     (!row.className || normClass(row.className) === classKey)

@@ -1,6 +1,5 @@
-import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, listOf, trimmed } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
-import { textOf } from '../scoring/values.ts'
 import { uidOf } from './match-row.ts'
 
 interface Named {
@@ -23,7 +22,7 @@ export function rosterDivergence(batches: unknown, roster: unknown): RosterDiver
   const rows = listOf(roster).map(fieldsOf)
   return {
     missingInRoster: missingIn(rows, exams),
-    orphanRoster: orphansIn(rows, new Set(exams.map((exam) => textOf(exam['id'])))),
+    orphanRoster: orphansIn(rows, new Set(exams.map((exam) => trimmed(exam['id'])))),
     uidClashes: clashesIn(rows),
   }
 }
@@ -35,11 +34,11 @@ function missingIn(rows: readonly Fields[], exams: readonly Fields[]) {
       .map(fieldsOf)
       .filter((student) => uidOf(student) && !listed.has(uidOf(student)))
       .map((student) => ({
-        batchId: textOf(id),
-        batchName: textOf(name),
+        batchId: trimmed(id),
+        batchName: trimmed(name),
         uid: uidOf(student),
-        name: textOf(student['name']),
-        className: textOf(student['className']),
+        name: trimmed(student['name']),
+        className: trimmed(student['className']),
       })),
   )
 }
@@ -47,7 +46,7 @@ function missingIn(rows: readonly Fields[], exams: readonly Fields[]) {
 function orphansIn(rows: readonly Fields[], liveIds: ReadonlySet<string>) {
   return rows.flatMap((row) => {
     const sources = listOf(row['sourceRefs']).filter(Boolean).map(fieldsOf)
-    const batchIds = sources.map(({ b }) => textOf(b)).filter(Boolean)
+    const batchIds = sources.map(({ b }) => trimmed(b)).filter(Boolean)
     const orphaned =
       batchIds.length > 0 &&
       sources.every(({ s }) => s === 'final-score') &&
@@ -73,5 +72,5 @@ function clashesIn(rows: readonly Fields[]) {
 }
 
 function named(row: Fields): Named {
-  return { name: textOf(row['name']), className: textOf(row['class_name'] || row['className']) }
+  return { name: trimmed(row['name']), className: trimmed(row['class_name'] || row['className']) }
 }

@@ -1,6 +1,7 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
 import type { FinalFileProject, FinalFileStudent } from '../score-file/preview.ts'
-import { textOf } from '../scoring/values.ts'
+import { lineOf } from '../scoring/values.ts'
 import {
   BATCH_DATE,
   BATCH_ID,
@@ -37,9 +38,9 @@ export function buildLocalBatch(
   options: BatchOptions,
 ): LocalFinalBatch {
   if (!preview?.ok) throw new Error('文件还有格式错误，请先核对')
-  const id = textOf(options.id)
-  const name = textOf(options.name)
-  const date = textOf(options.date)
+  const id = trimmed(options.id)
+  const name = lineOf(options.name)
+  const date = trimmed(options.date)
   if (!name || name.length > 80 || !BATCH_DATE.test(date) || !BATCH_ID.test(id)) {
     throw new Error('请填写有效的批次名与日期')
   }
@@ -47,13 +48,13 @@ export function buildLocalBatch(
   const projects = validateLocalSettings(localProjects(preview.projects), options.settings, scheme)
   checkScheme(projects, scheme)
   checkIdentities(preview.students)
-  const projectNames = new Map(preview.projects.map((column) => [column.key, textOf(column.name)]))
+  const projectNames = new Map(preview.projects.map((column) => [column.key, trimmed(column.name)]))
   return {
     id,
     name,
     date,
-    source: textOf(options.fileName).slice(0, 120) || '手机逐人录入',
-    createdAt: textOf(options.createdAt),
+    source: lineOf(options.fileName).slice(0, 120) || '手机逐人录入',
+    createdAt: trimmed(options.createdAt),
     projects,
     students: preview.students.map((row, place) => studentOf(row, `${id}-r${place + 1}`, projectNames)),
     scheme,
@@ -65,7 +66,7 @@ export function buildLocalBatch(
 function localProjects(columns: readonly Column[]): LocalProject[] {
   const projects = new Map<string, LocalProject>()
   for (const column of columns) {
-    const name = textOf(column.name)
+    const name = trimmed(column.name)
     if ((projects.get(name)?.sourceKind ?? column.kind) !== column.kind) {
       throw new Error(`项目“${name}”同时有原始成绩和得分列，请整理后再建批`)
     }
@@ -88,7 +89,7 @@ function checkIdentities(rows: readonly Row[]): void {
   const isNumbered = new Map<string, boolean>()
   for (const row of rows) {
     const classKey = normClass(row.className)
-    const inClass = (text: string | undefined) => textOf(text) && `${classKey}|${textOf(text)}`
+    const inClass = (text: string | undefined) => trimmed(text) && `${classKey}|${trimmed(text)}`
     const uid = inClass(row.studentUid)
     const number = inClass(row.studentNumber)
     const name = inClass(row.name)
@@ -108,17 +109,17 @@ function studentOf(row: Row, localRowId: string, projectNames: ReadonlyMap<strin
   const raws = new Map<string, string>()
   for (const { projectKey, raw } of row.values ?? []) {
     const project = projectNames.get(projectKey)
-    if (!project || !textOf(raw)) continue
+    if (!project || !trimmed(raw)) continue
     if (raws.has(project)) throw new Error(`同一学生的项目“${project}”在文件中重复`)
-    raws.set(project, textOf(raw))
+    raws.set(project, trimmed(raw))
   }
   return {
     localRowId,
-    name: textOf(row.name),
-    className: textOf(row.className),
-    fileNumber: textOf(row.studentNumber),
-    fileUid: textOf(row.studentUid),
-    gender: textOf(row.gender),
+    name: trimmed(row.name),
+    className: trimmed(row.className),
+    fileNumber: trimmed(row.studentNumber),
+    fileUid: trimmed(row.studentUid),
+    gender: trimmed(row.gender),
     raws: Object.fromEntries(raws),
     source: { ...row.source },
   }

@@ -1,9 +1,9 @@
-import { entryOf } from '../../../kit/plain-data.ts'
+import { entryOf, isBlank } from '../../../kit/plain-data.ts'
 import { analyze, type FinalAnalysis } from '../scoring/analysis.ts'
 import { isInRange, weighsHundred } from '../scoring/item.ts'
 import { parseRaw } from '../scoring/raw-result.ts'
 import { validateItems } from '../scoring/validate-items.ts'
-import { isEmpty, meanOf, sumOf } from '../scoring/values.ts'
+import { meanOf, sumOf } from '../scoring/values.ts'
 import { isWeighted, type LocalFinalBatch, type LocalProject, type LocalStudent } from './batch.ts'
 
 export interface LocalFinalCalculation {
@@ -50,7 +50,7 @@ function isConfigured({ sourceKind, mode }: LocalProject): boolean {
 
 function statOf(project: LocalProject, students: readonly LocalStudent[]): LocalItemStat {
   const configured = isConfigured(project)
-  const entered = configured ? students.filter(({ raws }) => !isEmpty(entryOf(raws, project.name))) : []
+  const entered = configured ? students.filter(({ raws }) => !isBlank(entryOf(raws, project.name))) : []
   const scores = entered.map((student) => validScore(student, project)).filter((score) => score !== null)
   return {
     name: project.name,

@@ -1,5 +1,5 @@
 import { LONGEST, looksLikeFormula } from '../score-file/limits.ts'
-import { textOf } from '../scoring/values.ts'
+import { lineOf } from '../scoring/values.ts'
 import type { LocalFinalBatch, LocalScheme } from './batch.ts'
 import { checkScheme, type ProjectSettings, validateLocalSettings } from './settings.ts'
 
@@ -14,7 +14,7 @@ export function updateLocalCell(
   if (!student || !batch.projects.some(({ name }) => name === projectName)) {
     throw new Error('学生或项目已变化，请重新打开批次')
   }
-  const raw = textOf(value)
+  const raw = lineOf(value)
   if (raw.length > LONGEST.value || looksLikeFormula(raw)) throw new Error('成绩格式异常，请核对')
   const raws = { ...student.raws, [projectName]: raw }
   if (!raw) delete raws[projectName]

@@ -1,6 +1,6 @@
-import { entryOf } from '../../../kit/plain-data.ts'
+import { entryOf, isBlank } from '../../../kit/plain-data.ts'
 import { normalizeScheme } from '../scoring/scheme.ts'
-import { isEmpty, numberOf } from '../scoring/values.ts'
+import { numberOf } from '../scoring/values.ts'
 import { type LocalProject, type LocalScheme, refuseReservedName } from './batch.ts'
 
 /** The teacher's choice for one project, with the numbers as they stand in their fields. */
@@ -46,7 +46,7 @@ function applySetting(
   if (direct && sourceKind !== 'score') throw new Error(`项目“${name}”是原始成绩，不能直接当成分数`)
   const maxScore = numberOf(setting.maxScore)
   const weight = numberOf(setting.weight)
-  if (weight === null ? !isEmpty(setting.weight) : weight < 0 || weight > 100) {
+  if (weight === null ? !isBlank(setting.weight) : weight < 0 || weight > 100) {
     throw new Error(`项目“${name}”权重须在 0～100 之间`)
   }
   if (!direct) return { key, name, sourceKind, mode: 'pending', maxScore: null, weight: null }

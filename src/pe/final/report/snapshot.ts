@@ -1,9 +1,10 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import type { FinalAnalysis, FinalSummary, ItemStat } from '../scoring/analysis.ts'
 import { criterionLabel, type FinalItem } from '../scoring/item.ts'
 import { LINE_KEYS, LINE_NAMES } from '../scoring/level-lines.ts'
 import { type FinalScheme, usesWeights } from '../scoring/scheme.ts'
 import { unitLabel } from '../scoring/units.ts'
-import { roundTo, textOf } from '../scoring/values.ts'
+import { roundTo } from '../scoring/values.ts'
 
 type Tone = 'good' | 'warn' | 'neutral' | 'bad'
 
@@ -61,7 +62,7 @@ export function buildSnapshot(result: FinalAnalysis, meta?: ReportMeta | null): 
     sections.push({ id: 'ai', kind: 'text', title: 'AI 专业分析建议', paragraphs: [meta.aiText] })
   return {
     module: '期末成绩分析',
-    title: textOf(meta?.title) || '体育期末成绩分析报告',
+    title: trimmed(meta?.title) || '体育期末成绩分析报告',
     subtitle: `计分：${MODE_NAMES[mode]}；总评满分 ${maxTotal} 分。项目标准、学生成绩和班级对比的交互汇总`,
     privacy: '报告仅包含班级和项目汇总，不含学生姓名。学生明细只留在本地页面。',
     warnings: warningsOf(result, Boolean(meta?.aiError)),

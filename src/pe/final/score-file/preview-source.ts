@@ -1,6 +1,6 @@
-import { listOf } from '../../../kit/plain-data.ts'
+import { listOf, trimmed } from '../../../kit/plain-data.ts'
 import type { Grid } from '../../standard-file/source.ts'
-import { textOf } from '../scoring/values.ts'
+import { lineOf } from '../scoring/values.ts'
 import { fieldOf } from './column-labels.ts'
 import { createFileRoll, type FileRoll } from './file-roll.ts'
 import { LONGEST, MOST_COLUMNS, MOST_ROWS, MOST_TABLES } from './limits.ts'
@@ -35,7 +35,7 @@ const MOST_SOURCE_WARNINGS = 30
 export function previewSource(source: ReadTables, options: PreviewOptions = {}): FinalFilePreview {
   if (!Array.isArray(source?.tables)) throw new Error('期末表格读取组件未就绪')
   const { tables, warnings = [] }: ReadTables = source
-  const className = textOf(options.className)
+  const className = trimmed(options.className)
   const reading: Reading = {
     options: { ...options, className },
     roll: createFileRoll(),
@@ -45,7 +45,7 @@ export function previewSource(source: ReadTables, options: PreviewOptions = {}):
   }
   for (const [place, table] of tables.slice(0, MOST_TABLES).entries()) {
     if (reading.students.length > MOST_ROWS) break
-    const name = textOf(table?.name).slice(0, LONGEST.title) || `表格${place + 1}`
+    const name = lineOf(table?.name).slice(0, LONGEST.title) || `表格${place + 1}`
     const ending = readTable(reading, name, listOf(table?.grid))
     if (ending) reading.issues.push(ending)
   }
@@ -74,13 +74,13 @@ function fileIssues(tableCount: number, className: string): FinalImportIssue[] {
 }
 
 function sourceWarning(text: string): FinalImportIssue {
-  return warningAt(WHOLE_FILE, 'SOURCE_WARNING', textOf(text).slice(0, LONGEST.warning))
+  return warningAt(WHOLE_FILE, 'SOURCE_WARNING', trimmed(text).slice(0, LONGEST.warning))
 }
 
 /** Gives the issue at which the reading of the table ended early, if it did. */
 function readTable(reading: Reading, table: string, rows: readonly unknown[]): FinalImportIssue | undefined {
   const errorIn = (row: number, code: string, message: string) => errorAt({ table, row }, code, message)
-  if (!rows.some((row) => listOf(row).some(textOf))) return undefined
+  if (!rows.some((row) => listOf(row).some(trimmed))) return undefined
   const grid = gridOf(rows)
   if (!grid) return errorIn(0, 'TABLE_SIZE', '表格超出 5000 行或 80 列，请拆分后再导入')
   const header = headerAt(grid)
@@ -105,11 +105,14 @@ function readTable(reading: Reading, table: string, rows: readonly unknown[]): F
   return undefined
 }
 
-/** The rows as trimmed texts; nothing when they are too many, too long or no rows at all. */
+/**
+ * The rows with each cell on one line, for no transfer takes a line break; nothing when they are too many, too long
+ * or no rows at all.
+ */
 function gridOf(rows: readonly unknown[]): Grid | undefined {
   const fits =
     rows.length <= MOST_ROWS && rows.every((row) => Array.isArray(row) && row.length <= MOST_COLUMNS)
-  return fits ? Array.from(rows, (row) => Array.from(listOf(row), textOf)) : undefined
+  return fits ? Array.from(rows, (row) => Array.from(listOf(row), lineOf)) : undefined
 }
 
 function readRow(reading: Reading, cells: readonly string[], columns: Columns, place: Place): void {

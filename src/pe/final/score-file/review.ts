@@ -1,6 +1,5 @@
-import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { type Fields, rowsOf, trimmed } from '../../../kit/plain-data.ts'
 import { normClass } from '../../class-key.ts'
-import { textOf } from '../scoring/values.ts'
 import {
   errorAt,
   type FinalFilePreview,
@@ -38,7 +37,7 @@ interface RosterStudent {
 export function reviewAgainstConfig(preview: FinalFilePreview, config: ReviewConfig): FinalFileReview {
   const classKey = normClass(config.className)
   const roster = rosterOf(config, classKey)
-  const batch = rowsOf(config.finalBatches).find(({ id }) => textOf(id) === textOf(config.batchId))
+  const batch = rowsOf(config.finalBatches).find(({ id }) => trimmed(id) === trimmed(config.batchId))
   const issues = [...preview.issues]
   if (!roster) {
     issues.push(errorAt(WHOLE_FILE, 'CLASS_NOT_FOUND', '当前班级在电脑名单中不存在或不唯一，请重新选择班级'))
@@ -66,16 +65,16 @@ export function reviewAgainstConfig(preview: FinalFilePreview, config: ReviewCon
 /** The students of the one class that has this key; nothing when there is none, or more than one. */
 function rosterOf({ classes, students }: ReviewConfig, classKey: string): RosterStudent[] | undefined {
   const group = theOnly(rowsOf(classes).filter(({ name }) => classKey && normClass(name) === classKey))
-  const groupId = textOf(group?.['id']) || textOf(group?.['class_id'])
+  const groupId = trimmed(group?.['id']) || trimmed(group?.['class_id'])
   if (!groupId) return undefined
   return rowsOf(students)
     .filter(({ classId, className }) =>
-      textOf(classId) ? textOf(classId) === groupId : normClass(className) === classKey,
+      trimmed(classId) ? trimmed(classId) === groupId : normClass(className) === classKey,
     )
     .map(({ student_uid, id, student_number, studentId, name }) => ({
-      uid: textOf(student_uid) || textOf(id),
-      number: textOf(student_number) || textOf(studentId),
-      name: textOf(name),
+      uid: trimmed(student_uid) || trimmed(id),
+      number: trimmed(student_number) || trimmed(studentId),
+      name: trimmed(name),
     }))
 }
 
@@ -86,7 +85,7 @@ function projectIssues(
 ): FinalImportIssue[] {
   const issues: FinalImportIssue[] = []
   const block = (code: string, message: string) => issues.push(errorAt({ table, row: 0 }, code, message))
-  const item = theOnly(items.filter((row) => textOf(row['name']) === name))
+  const item = theOnly(items.filter((row) => trimmed(row['name']) === name))
   if (columns.filter((column) => column.name === name).length > 1) {
     block('PROJECT_MULTI_SOURCE', `项目“${name}”在文件里有多列或多个来源，不能自动选一个`)
   }
@@ -123,10 +122,6 @@ function isNamedBy({ uid, number }: RosterStudent, { studentUid, studentNumber }
 
 function agrees({ name, number }: RosterStudent, row: FinalFileStudent): boolean {
   return name === row.name && (!number || !row.studentNumber || number === row.studentNumber)
-}
-
-function rowsOf(list: unknown): Fields[] {
-  return listOf(list).map(fieldsOf)
 }
 
 function theOnly<Row>(rows: readonly Row[]): Row | undefined {

@@ -61,7 +61,7 @@ function cellsOfMerge(area: CellRange): number {
   const corners = [area?.s?.r, area?.s?.c, area?.e?.r, area?.e?.c]
   if (corners.every((index) => Number.isInteger(index) && index >= 0)) {
     const { height, width } = sizeOf(area)
-    if (isCount(height, MOST_ROWS) && isCount(width, MOST_COLUMNS)) return height * width
+    if (isFromOneTo(height, MOST_ROWS) && isFromOneTo(width, MOST_COLUMNS)) return height * width
   }
   throw new Error('合并单元格范围异常，请整理文件后再导入')
 }
@@ -109,10 +109,10 @@ function* blocksOf(table: HtmlTable): Generator<{ cells: number; bottom: number 
 
 function spanOf(cell: HtmlCell, name: 'rowspan' | 'colspan', room: number): number {
   const span = Number(cell.getAttribute(name) || 1)
-  if (!isCount(span, room)) throw new Error('Word 表格范围超过 5000 行或 80 列，请整理文件后再导入')
+  if (!isFromOneTo(span, room)) throw new Error('Word 表格范围超过 5000 行或 80 列，请整理文件后再导入')
   return span
 }
 
-function isCount(value: number, most: number): boolean {
+function isFromOneTo(value: number, most: number): boolean {
   return Number.isInteger(value) && value >= 1 && value <= most
 }

@@ -1,8 +1,8 @@
+import { isBlank } from '../../../kit/plain-data.ts'
 import { lookupLadder, type Rung } from './conversion-table.ts'
 import { normGradeText } from './grade-words.ts'
 import { type FinalItem, normalizeItem } from './item.ts'
 import { isLowerBetter } from './units.ts'
-import { isEmpty } from './values.ts'
 
 /** A score, or what the teacher is told instead. */
 export type Conversion = { ok: true; score: number } | { ok: false; issue: string }
@@ -18,7 +18,7 @@ export function convertUnder(item: FinalItem, gender: unknown, raw: unknown): Co
   const sex = gender === '男' || gender === '女' ? gender : ''
   const ladder = item.table[sex] ?? item.table['']
   if (!ladder) return { ok: false, issue: sex ? '该性别无对照' : '缺性别' }
-  if (isEmpty(raw)) return { ok: false, issue: '无原始成绩' }
+  if (isBlank(raw)) return { ok: false, issue: '无原始成绩' }
   if (item.criterion === 'graded') return convertGrade(ladder, raw)
   const step = lookupLadder(ladder, raw, isLowerBetter(item))
   return step ? { ok: true, score: step.score } : { ok: false, issue: '原始成绩无法解析' }

@@ -1,4 +1,4 @@
-import { textOf } from './values.ts'
+import { trimmed } from '../../../kit/plain-data.ts'
 
 /** The ladder that is offered for a new graded item. */
 export const GRADED_DEFAULTS: readonly (readonly [word: string, score: number])[] = [
@@ -22,6 +22,6 @@ const SYNONYMS = new Map([
 
 /** The one spelling under which a grade word is compared. A teacher's own words stay as they are. */
 export function normGradeText(value: unknown): string {
-  const word = textOf(value)
+  const word = trimmed(value)
   return SYNONYMS.get(word) ?? word
 }

@@ -1,7 +1,7 @@
-import { fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { fieldsOf, listOf, trimmed } from '../../../kit/plain-data.ts'
 import { type ConversionTable, normalizeTable } from './conversion-table.ts'
 import { type UnitKey, unitKeyOf } from './units.ts'
-import { numberOf, sumOf, textOf } from './values.ts'
+import { numberOf, sumOf } from './values.ts'
 
 /** How a result becomes a score: by thresholds, by grade words or, when empty, by being the score itself. */
 export type Criterion = 'measure' | 'graded' | ''
@@ -21,14 +21,14 @@ export interface FinalItem {
 /** The item that any record describes; what is malformed in it is dropped. */
 export function normalizeItem(item: unknown): FinalItem {
   const { name, maxScore, weight, unit, criterion, table } = fieldsOf(item)
-  const named = textOf(criterion)
-  const implied = table || textOf(unit) ? 'measure' : ''
+  const named = trimmed(criterion)
+  const implied = table || trimmed(unit) ? 'measure' : ''
   const known = named === 'measure' || named === 'graded' ? named : implied
   return {
-    name: textOf(name),
+    name: trimmed(name),
     maxScore: numberOf(maxScore),
     weight: numberOf(weight),
-    unit: unitKeyOf(textOf(unit)),
+    unit: unitKeyOf(trimmed(unit)),
     criterion: known,
     table: normalizeTable(table, known === 'graded'),
   }
@@ -36,7 +36,7 @@ export function normalizeItem(item: unknown): FinalItem {
 
 export function criterionLabel(item: unknown): '对照' | '记评' | '直录' {
   const { criterion, table } = fieldsOf(item)
-  const effective = textOf(criterion) || (table ? 'measure' : '')
+  const effective = trimmed(criterion) || (table ? 'measure' : '')
   if (effective === 'graded') return '记评'
   return effective === 'measure' ? '对照' : '直录'
 }

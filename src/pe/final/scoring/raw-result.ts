@@ -1,5 +1,6 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import { isTimeUnit } from './units.ts'
-import { numberOf, roundTo, textOf } from './values.ts'
+import { numberOf, roundTo } from './values.ts'
 
 const CLOCK = /^(\d+)\s*[分:：'′]\s*(\d{1,2})(\.\d+)?\s*[秒"″]?$/
 const MINUTE_POINT_SECOND = /^(\d+)(?:\.(\d*))?$/
@@ -21,7 +22,7 @@ const UNIT_WORDS = new Map<string, Readonly<Record<string, number>>>([
  * The number is put together as text, because binary noise (2.3 × 100) would cost a step of the ladder.
  */
 export function parseRaw(value: unknown, unit?: string | null): number | null {
-  const text = textOf(value)
+  const text = trimmed(value)
   const clock = isTimeUnit(unit) && CLOCK.exec(text)
   if (clock) return secondsOf(Number(clock[1]), Number(clock[2]), clock[3])
   const keyed = unit === 'minsec' && MINUTE_POINT_SECOND.exec(text)
@@ -32,8 +33,8 @@ export function parseRaw(value: unknown, unit?: string | null): number | null {
 /** A raw number as text for sheets and lists, in a form that `parseRaw` reads back. */
 export function formatRaw(raw: unknown, unit?: string | null): string {
   const seconds = unit === 'minsec' ? numberOf(raw) : null
-  if (seconds === null || seconds < 0) return textOf(raw)
-  return seconds < 60 && parseRaw(seconds, unit) === seconds ? textOf(raw) : clockText(seconds)
+  if (seconds === null || seconds < 0) return trimmed(raw)
+  return seconds < 60 && parseRaw(seconds, unit) === seconds ? trimmed(raw) : clockText(seconds)
 }
 
 function secondsOf(minutes: number, seconds: number, fraction = ''): number | null {

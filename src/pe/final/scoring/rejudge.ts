@@ -1,9 +1,9 @@
-import { entryOf, type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isBlank, listOf, mapsIn, trimmed } from '../../../kit/plain-data.ts'
 import { type Conversion, convertUnder } from './convert-score.ts'
 import { normGradeText } from './grade-words.ts'
 import { type FinalItem, isInRange, normalizeItem } from './item.ts'
 import { parseRaw } from './raw-result.ts'
-import { isEmpty, numberOf, textOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 interface Place {
   name: string
@@ -24,21 +24,21 @@ export interface Rejudged {
 
 /** Scores every stored raw result again by today's items. Scores without a raw result stay. */
 export function rejudge(items: unknown, students: unknown): Rejudged {
-  const standards = listOf(items).filter(isMap).map(normalizeItem)
+  const standards = mapsIn(items).map(normalizeItem)
   const outcome: Rejudged = { next: [], changes: [], unresolved: [], converted: 0, locked: 0 }
   for (const student of listOf(students)) rejudgeStudent(fieldsOf(student), standards, outcome)
   return outcome
 }
 
 function rejudgeStudent(student: Fields, items: readonly FinalItem[], outcome: Rejudged): void {
-  const name = textOf(student['name'])
-  const className = textOf(student['className'])
+  const name = trimmed(student['name'])
+  const className = trimmed(student['className'])
   const raws = fieldsOf(student['raws'])
   const sources = fieldsOf(student['scoreSource'])
   const scores = new Map(Object.entries(fieldsOf(student['scores'])))
   for (const item of items) {
     const raw = entryOf(raws, item.name)
-    if (isEmpty(raw)) continue
+    if (isBlank(raw)) continue
     if (entryOf(sources, item.name) === 'direct') {
       outcome.locked++
       continue
@@ -52,7 +52,7 @@ function rejudgeStudent(student: Fields, items: readonly FinalItem[], outcome: R
     outcome.converted++
     const old = scores.get(item.name)
     if (numberOf(old) === judged.score) continue
-    const from = isEmpty(old) ? '（空）' : old
+    const from = isBlank(old) ? '（空）' : old
     outcome.changes.push({ name, className, item: item.name, from, to: judged.score })
     scores.set(item.name, judged.score)
   }

@@ -1,8 +1,8 @@
-import { entryOf, type Fields, fieldsOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, trimmed } from '../../../kit/plain-data.ts'
 import { type FinalItem, isInRange } from './item.ts'
 import type { LegacyLevel } from './legacy-bands.ts'
 import type { FinalScheme, SchemeLevel } from './scheme.ts'
-import { numberOf, roundTo, sumOf, textOf } from './values.ts'
+import { numberOf, roundTo, sumOf } from './values.ts'
 
 export type LevelName = LegacyLevel | SchemeLevel | '待配置权重'
 
@@ -59,11 +59,11 @@ export function resultOf(student: Fields, row: number, totalling: Totalling): St
     missing.length > 0 || configurationPending ? null : roundTo(sum, scheme.mode === 'legacy' ? 1 : 6)
   return {
     row,
-    id: textOf(student['id']),
-    student_uid: textOf(student['student_uid']),
+    id: trimmed(student['id']),
+    student_uid: trimmed(student['student_uid']),
     source: student['source'] ?? null,
-    name: textOf(student['name']),
-    className: textOf(student['className']) || '未分班',
+    name: trimmed(student['name']),
+    className: trimmed(student['className']) || '未分班',
     scores,
     missing,
     scoring_trace: trace,

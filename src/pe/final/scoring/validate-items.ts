@@ -1,9 +1,9 @@
-import { type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isMap, listOf, trimmed } from '../../../kit/plain-data.ts'
 import { gradeConflicts, laddersOf, type Rung, SEX_KEYS } from './conversion-table.ts'
 import { type FinalItem, isInRange, normalizeItem, weighsHundred } from './item.ts'
 import { StandardError } from './standard-error.ts'
 import { isLowerBetter } from './units.ts'
-import { numberOf, textOf } from './values.ts'
+import { numberOf } from './values.ts'
 
 export interface ItemAllowances {
   /** Weights may be missing, zero, or not add up to 100. */
@@ -48,7 +48,7 @@ function checkTableAsGiven(table: unknown, graded: boolean): void {
 }
 
 function readRung(cells: readonly unknown[], graded: boolean): Rung {
-  const result = graded ? textOf(cells[0]) || null : numberOf(cells[0])
+  const result = graded ? trimmed(cells[0]) || null : numberOf(cells[0])
   const score = numberOf(cells[1])
   if (cells.length !== 2 || result === null || score === null) throw new StandardError('invalid-table')
   return [result, score]

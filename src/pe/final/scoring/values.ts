@@ -1,3 +1,5 @@
+import { trimmed } from '../../../kit/plain-data.ts'
+
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 /** A finite number, or the one that a text spells out wholly; null for everything else. */
@@ -6,14 +8,11 @@ export function numberOf(value: unknown): number | null {
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 
-/** A value as trimmed text; nothing gives the empty text. */
-export function textOf(value: unknown): string {
-  return String(value ?? '').trim()
-}
-
-/** Whether nothing was entered. A zero is an entry. */
-export function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || (typeof value === 'string' && value.trim() === '')
+/** The same on one line: breaks, tabs and other control signs become a blank. */
+export function lineOf(value: unknown): string {
+  return trimmed(value)
+    .replace(/[^\x20-\x7e\x80-\uffff]+/g, ' ')
+    .trim()
 }
 
 /** Rounds to so many decimals, halves upwards. */

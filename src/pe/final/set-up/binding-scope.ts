@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../../kit/plain-data.ts'
-import { ownerOf, trimmed } from './members.ts'
+import { ownerOf, trimmedString } from './members.ts'
 
 export const SCOPE_PREFIX = 'stable-final-config:'
 
@@ -8,7 +8,11 @@ export function bindingScope(owner: unknown, pair: unknown): string {
   const { accountId, workspaceId } = ownerOf(owner)
   const { computerIdentity, tokenDigest } = fieldsOf(pair)
   const { version, algorithm, deviceId, publicKeySpki } = fieldsOf(computerIdentity)
-  const [device, key, digest] = [trimmed(deviceId), trimmed(publicKeySpki), trimmed(tokenDigest)]
+  const [device, key, digest] = [
+    trimmedString(deviceId),
+    trimmedString(publicKeySpki),
+    trimmedString(tokenDigest),
+  ]
   const isWhole =
     accountId &&
     workspaceId &&

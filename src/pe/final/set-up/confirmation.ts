@@ -1,5 +1,5 @@
-import { type Fields, fieldsOf, textOf } from '../../../kit/plain-data.ts'
-import { isFullMarks, rowsOf, trimmed } from './members.ts'
+import { type Fields, fieldsOf, rowsOf, textOf } from '../../../kit/plain-data.ts'
+import { isFullMarks, trimmedString } from './members.ts'
 
 /** The id of the new exam, once the computer has booked the request and lists exactly its projects; else null. */
 export function confirmed(
@@ -10,7 +10,7 @@ export function confirmed(
   items: unknown,
   sourceBatchId: string,
 ): string | null {
-  const batchId = `phone-final-${trimmed(sourceBatchId)}`
+  const batchId = `phone-final-${trimmedString(sourceBatchId)}`
   const proof = {
     qid,
     type: 'final_config',
@@ -24,15 +24,17 @@ export function confirmed(
   const exam = rowsOf(fieldsOf(config)['finalBatches']).find(({ id }) => textOf(id) === batchId)
   if (!exam) return null
   const [listed, wanted] = [rowsOf(exam['items']), rowsOf(items)]
-  const byName = new Map(listed.map((item) => [trimmed(item['name']), item]))
+  const byName = new Map(listed.map((item) => [trimmedString(item['name']), item]))
   const isWhole = listed.length === wanted.length && byName.size === listed.length
-  return isWhole && wanted.every((item) => fits(byName.get(trimmed(item['name'])), item)) ? batchId : null
+  return isWhole && wanted.every((item) => fits(byName.get(trimmedString(item['name'])), item))
+    ? batchId
+    : null
 }
 
 function fits(listed: Fields | undefined, wanted: Fields): boolean {
-  if (!listed || trimmed(listed['unit']) !== trimmed(wanted['unit'])) return false
+  if (!listed || trimmedString(listed['unit']) !== trimmedString(wanted['unit'])) return false
   const { criterion, maxScore } = listed
   return wanted['kind'] === 'raw'
-    ? trimmed(criterion) === 'measure' && (maxScore === null || isFullMarks(maxScore))
-    : trimmed(criterion) === '' && isFullMarks(maxScore)
+    ? trimmedString(criterion) === 'measure' && (maxScore === null || isFullMarks(maxScore))
+    : trimmedString(criterion) === '' && isFullMarks(maxScore)
 }

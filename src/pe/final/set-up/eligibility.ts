@@ -1,5 +1,5 @@
-import { type Fields, fieldsOf } from '../../../kit/plain-data.ts'
-import { ownerOf, rowsOf, trimmed } from './members.ts'
+import { type Fields, fieldsOf, rowsOf } from '../../../kit/plain-data.ts'
+import { ownerOf, trimmedString } from './members.ts'
 
 /** The class as the page shows it, and what the computer has told. */
 export interface SetUpClass {
@@ -26,13 +26,13 @@ const MOST_STUDENTS = 5000
 export function eligible(asked: SetUpClass): Eligibility {
   const refused = (reason: string) => ({ ok: false, reason }) as const
   const config = fieldsOf(asked.config)
-  const [classId, className] = [trimmed(asked.classId), trimmed(asked.className)]
+  const [classId, className] = [trimmedString(asked.classId), trimmedString(asked.className)]
   if (!isOwnComputer(config, asked)) return refused('请先连接原电脑并核对教师账号和学校')
 
   const classes = rowsOf(config['classes']).filter(
     (row) =>
-      (trimmed(row['id']) || trimmed(row['class_id'])) === classId &&
-      (trimmed(row['name']) || trimmed(row['className'])) === className,
+      (trimmedString(row['id']) || trimmedString(row['class_id'])) === classId &&
+      (trimmedString(row['name']) || trimmedString(row['className'])) === className,
   )
   if (!classId || !className || classes.length !== 1) return refused('电脑同步班级不唯一，请重新选择班级')
 
@@ -63,16 +63,16 @@ function isOwnComputer(config: Fields, { owner, destination }: SetUpClass): bool
     there.workspaceId !== '' &&
     there.accountId === here.accountId &&
     there.workspaceId === here.workspaceId &&
-    !['', 'local'].includes(trimmed(destination))
+    !['', 'local'].includes(trimmedString(destination))
   )
 }
 
 function studentOf({ student_uid, name, classId, student_number, className }: Fields) {
   return {
-    student_uid: trimmed(student_uid),
-    name: trimmed(name),
-    classId: trimmed(classId),
-    student_number: trimmed(student_number),
-    className: trimmed(className),
+    student_uid: trimmedString(student_uid),
+    name: trimmedString(name),
+    classId: trimmedString(classId),
+    student_number: trimmedString(student_number),
+    className: trimmedString(className),
   }
 }

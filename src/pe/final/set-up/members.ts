@@ -1,16 +1,14 @@
-import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { fieldsOf } from '../../../kit/plain-data.ts'
 
 const MOST_MARKS = 1_000_000
 
 /** A text without its margins; anything that is no text counts as empty. */
-export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
-export const rowsOf = (list: unknown): Fields[] => listOf(list).map(fieldsOf)
+export const trimmedString = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 export const isFullMarks = (value: unknown): value is number =>
   typeof value === 'number' && value > 0 && value <= MOST_MARKS
 
 export function ownerOf(owner: unknown): { accountId: string; workspaceId: string } {
   const { accountId, workspaceId } = fieldsOf(owner)
-  return { accountId: trimmed(accountId), workspaceId: trimmed(workspaceId) }
+  return { accountId: trimmedString(accountId), workspaceId: trimmedString(workspaceId) }
 }

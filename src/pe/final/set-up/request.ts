@@ -1,9 +1,9 @@
-import { type Fields, fieldsOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, rowsOf } from '../../../kit/plain-data.ts'
 import { BATCH_DATE } from '../local-batch/batch.ts'
 import { unitKeyOf } from '../scoring/units.ts'
 import { numberOf } from '../scoring/values.ts'
 import { eligible, type SetUpClass, type SetUpStudent } from './eligibility.ts'
-import { isFullMarks, ownerOf, rowsOf, trimmed } from './members.ts'
+import { isFullMarks, ownerOf, trimmedString } from './members.ts'
 
 export type RequestedItem =
   { name: string; kind: 'raw'; unit: string } | { name: string; kind: 'score'; unit: ''; maxScore: number }
@@ -35,12 +35,16 @@ const MOST_ITEMS = 80
 export function makePayload(wish: Wish): FinalConfigPayload {
   const verdict = eligible(wish)
   if (!verdict.ok) throw new Error(verdict.reason)
-  const [name, date, sourceBatchId] = [trimmed(wish.name), trimmed(wish.date), trimmed(wish.sourceBatchId)]
+  const [name, date, sourceBatchId] = [
+    trimmedString(wish.name),
+    trimmedString(wish.date),
+    trimmedString(wish.sourceBatchId),
+  ]
   if (!name || name.length > LONGEST_NAME || !BATCH_DATE.test(date) || !SOURCE_ID.test(sourceBatchId)) {
     throw new Error('请核对批次名称、日期和来源编号')
   }
   const exams = rowsOf(fieldsOf(wish.config)['finalBatches'])
-  if (exams.some((exam) => trimmed(exam['name']) === name && trimmed(exam['date']) === date)) {
+  if (exams.some((exam) => trimmedString(exam['name']) === name && trimmedString(exam['date']) === date)) {
     throw new Error('电脑已有同名同日期批次，请换一个名称；手机只创建新批次')
   }
   return {
@@ -48,8 +52,8 @@ export function makePayload(wish: Wish): FinalConfigPayload {
     operation: 'create',
     owner: ownerOf(wish.owner),
     sourceBatchId,
-    classId: trimmed(wish.classId),
-    className: trimmed(wish.className),
+    classId: trimmedString(wish.classId),
+    className: trimmedString(wish.className),
     roster: verdict.roster,
     batch: { name, date, items: readItems(rowsOf(wish.items)) },
   }
@@ -69,16 +73,16 @@ export function isItemName(name: string): boolean {
 
 function readItems(rows: readonly Fields[]): RequestedItem[] {
   requireItemCount(rows)
-  const names = rows.map((row) => trimmed(row['name']))
+  const names = rows.map((row) => trimmedString(row['name']))
   return rows.map((row, at) => {
-    const name = trimmed(row['name'])
+    const name = trimmedString(row['name'])
     if (!isItemName(name) || names.indexOf(name) < at) throw new Error('项目名称重复或无效')
     return readItem(name, row)
   })
 }
 
 function readItem(name: string, row: Fields): RequestedItem {
-  const [kind, unit] = [trimmed(row['kind']), trimmed(row['unit'])]
+  const [kind, unit] = [trimmedString(row['kind']), trimmedString(row['unit'])]
   if (kind === 'raw') {
     if (!unitKeyOf(unit)) throw new Error('原始值项目须选择受支持的单位')
     return { name, kind, unit }

@@ -1,5 +1,4 @@
-import { listOf } from '../../../kit/plain-data.ts'
-import { textOf } from '../scoring/values.ts'
+import { listOf, trimmed } from '../../../kit/plain-data.ts'
 
 export interface GroupHeader {
   /** One for each column, empty ones included. */
@@ -18,7 +17,7 @@ const SEARCHED_ROWS = 6
 export function mergeGroupHeaders(rows: unknown): GroupHeader | null {
   const head = listOf(rows)
     .slice(0, SEARCHED_ROWS + 1)
-    .map((row) => Array.from(listOf(row), textOf))
+    .map((row) => Array.from(listOf(row), trimmed))
   for (const [place, top] of head.entries()) {
     const sub = head[place + 1]
     if (sub && isGroupHeader(top, sub))

@@ -1,12 +1,11 @@
-import { fieldsOf, listOf } from '../../../kit/plain-data.ts'
-import { textOf } from '../scoring/values.ts'
+import { fieldsOf, listOf, trimmed } from '../../../kit/plain-data.ts'
 import { normName } from './name-key.ts'
 
 const RESULT_SUFFIX = /(原始成绩|原始|成绩|分数|得分|等第|等级)$/
 
 /** The name of the item that each header belongs to; headers of no item are left out. */
 export function matchItemColumns(headers: unknown, items: unknown): Record<string, string> {
-  const names = listOf(items).map((item) => textOf(fieldsOf(item)['name']))
+  const names = listOf(items).map((item) => trimmed(fieldsOf(item)['name']))
   return Object.fromEntries(
     listOf(headers).flatMap((header) => {
       const name = itemOf(normName(header).replace(RESULT_SUFFIX, ''), names)

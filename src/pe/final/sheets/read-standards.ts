@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, listOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, listOf, trimmed } from '../../../kit/plain-data.ts'
 import {
   gradeConflicts,
   laddersOf,
@@ -10,7 +10,7 @@ import { normGradeText } from '../scoring/grade-words.ts'
 import { type Criterion, type FinalItem, normalizeItem } from '../scoring/item.ts'
 import { parseRaw } from '../scoring/raw-result.ts'
 import { UNIT_KEYS, type UnitKey, unitKeyOf, unitLabel } from '../scoring/units.ts'
-import { numberOf, textOf } from '../scoring/values.ts'
+import { numberOf } from '../scoring/values.ts'
 
 /** An item whose ladders are still being collected. */
 type OpenItem = Omit<FinalItem, 'table'> & { table: Partial<Record<SexKey, Rung[]>> }
@@ -53,15 +53,15 @@ export function standardsFromRows(
 
 /** Gives a warning when the row is not taken. */
 function addItem(items: Map<string, OpenItem>, row: Fields): string | null {
-  const name = textOf(cellOf(row, '项目名称', '项目', 'name'))
+  const name = trimmed(cellOf(row, '项目名称', '项目', 'name'))
   if (!name) return null
   if (items.has(name)) return `项目「${name}」在项目表中重复，只保留第一行`
   const item = normalizeItem({
     name,
     maxScore: cellOf(row, '满分', '项目满分', 'maxScore'),
     weight: cellOf(row, '权重（%）', '权重%', '权重', 'weight'),
-    unit: unitOf(textOf(cellOf(row, '单位'))),
-    criterion: CRITERIA.get(textOf(cellOf(row, '类型', '项目类型'))),
+    unit: unitOf(trimmed(cellOf(row, '单位'))),
+    criterion: CRITERIA.get(trimmed(cellOf(row, '类型', '项目类型'))),
   })
   items.set(name, { ...item, table: {} })
   return null
@@ -69,17 +69,17 @@ function addItem(items: Map<string, OpenItem>, row: Fields): string | null {
 
 /** Gives a warning when the row is not taken. */
 function addRung(items: ReadonlyMap<string, OpenItem>, row: Fields): string | null {
-  const name = textOf(cellOf(row, '项目名称', '项目'))
+  const name = trimmed(cellOf(row, '项目名称', '项目'))
   const item = items.get(name)
   if (!item) return `对照表行「${name}」没有对应项目行，已跳过`
-  const sexWord = textOf(cellOf(row, '性别'))
+  const sexWord = trimmed(cellOf(row, '性别'))
   const sex = SEX_WORDS.get(sexWord)
   if (sex === undefined) return `「${name}」未知性别：${sexWord}`
 
   const cell = cellOf(row, '成绩', '原始成绩')
   const score = numberOf(cellOf(row, '得分', '分数', '分值'))
   const measured = item.criterion === 'measure'
-  const graded = !measured || GRADE_WORD.test(textOf(cell))
+  const graded = !measured || GRADE_WORD.test(trimmed(cell))
   const result = graded ? normGradeText(cell) || null : parseRaw(cell, item.unit)
   if (result === null || score === null) {
     const what = measured ? '对照行成绩/得分无法解析' : '对照行等第/得分无法解析'

@@ -19,6 +19,13 @@ async function partsOf(text: string) {
   return parts.map((part) => ({ ...head, ...part }))
 }
 
+test('a batch travels although its file had line breaks in cells, and a tab was pasted into a value', async () => {
+  const broken = batchOf([['姓名,跳绳\n(次),50米', '张\r\n三,150\n补测,8.6']])
+  const corrected = updateLocalCell(broken, `${BATCH}-r1`, '50米', '8.5\t8.4')
+  expect(corrected.students).toMatchObject([{ name: '张 三', raws: { 跳绳: '150 补测', '50米': '8.5 8.4' } }])
+  expect((await create(corrected, owner)).parts).toHaveLength(1)
+})
+
 test('the text that travels, with the platform’s digests and without', async () => {
   const project = (name: string) =>
     `{"key":"${name}","name":"${name}","sourceKind":"raw","mode":"pending","maxScore":null,"weight":null}`

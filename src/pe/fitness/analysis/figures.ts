@@ -1,3 +1,5 @@
+import { sumOf } from '../../../kit/numbers.ts'
+
 /** A part of a whole as a fraction; null of nothing, which is no share of 0. */
 export function shareOf(part: number, whole: number): number | null {
   return whole > 0 ? part / whole : null
@@ -5,7 +7,7 @@ export function shareOf(part: number, whole: number): number | null {
 
 /** The mean after the given rounding; null of no values. */
 export function meanOf(values: readonly number[], round = (mean: number) => mean): number | null {
-  return values.length > 0 ? round(values.reduce((sum, value) => sum + value, 0) / values.length) : null
+  return values.length > 0 ? round(sumOf(values) / values.length) : null
 }
 
 export function countOf<T>(members: readonly T[], counts: (member: T) => unknown): number {
@@ -14,11 +16,6 @@ export function countOf<T>(members: readonly T[], counts: (member: T) => unknown
 
 export function isNumber(value: unknown): value is number {
   return Number.isFinite(value)
-}
-
-/** Orders texts code unit by code unit, the same on every device. */
-export function byText(one: string, other: string): number {
-  return one < other ? -1 : Number(one > other)
 }
 
 let collator: Intl.Collator | undefined

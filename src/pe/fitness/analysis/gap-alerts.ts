@@ -1,9 +1,10 @@
 import { groupBy } from '../../../kit/group-by.ts'
 import { listOf } from '../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../kit/text/by-code-units.ts'
 import type { ItemKey } from '../items.ts'
 import { personOf } from '../record.ts'
 import { expectedViewOf, GENDER_PENDING } from './expected.ts'
-import { byText, countOf } from './figures.ts'
+import { countOf } from './figures.ts'
 import { gapNameOf } from './gap-lines.ts'
 import { type AnalysisRecord, listedIn, type Records, type RegisterEntry } from './record.ts'
 import { validRaw, valuesToCheck } from './suspicious-values.ts'
@@ -81,7 +82,7 @@ function classGapsOf(duties: readonly Duty[]) {
       return { cls, item, itemName: gapNameOf(item), valid, total, rate: valid / total, label }
     })
     .filter(({ rate }) => rate < 0.5)
-    .sort((one, other) => byText(one.cls, other.cls) || byText(one.item, other.item))
+    .sort((one, other) => byCodeUnits(one.cls, other.cls) || byCodeUnits(one.item, other.item))
 }
 
 function foldNameList(students: readonly Student[]): string {

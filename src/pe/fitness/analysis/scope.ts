@@ -1,8 +1,9 @@
 import { groupBy } from '../../../kit/group-by.ts'
 import { listOf } from '../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../kit/text/by-code-units.ts'
 import { totalPending } from '../batch/total-pending.ts'
 import { EXPECTED, entriesOf, type ItemKey, keysOf, type Scheme } from '../items.ts'
-import { byText, countOf, shareOf } from './figures.ts'
+import { countOf, shareOf } from './figures.ts'
 import { itemsBySex } from './items-by-sex.ts'
 import { type AnalysisRecord, type BatchPair, classLabelOf, gradeNumber, type Records } from './record.ts'
 import { gradeCountsOf } from './totals.ts'
@@ -74,7 +75,7 @@ export function computeClassStats(
       (one, other) =>
         gradeNumber(one.grade) - gradeNumber(other.grade) ||
         Number(one.class_no ?? 0) - Number(other.class_no ?? 0) ||
-        byText(one.class_text, other.class_text),
+        byCodeUnits(one.class_text, other.class_text),
     )
 }
 

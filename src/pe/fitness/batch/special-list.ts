@@ -1,3 +1,5 @@
+import { trimmed } from '../../../kit/plain-data.ts'
+
 /** An entry of the list of students with a special constitution. */
 export interface SpecialEntry {
   name?: string | null
@@ -9,7 +11,6 @@ export interface SpecialEntry {
 }
 
 const DAY = /^\d{4}-\d{2}-\d{2}$/
-const trimmed = (text: string | null | undefined) => String(text ?? '').trim()
 
 /** A student number that can be shown: its first character and its last four. */
 export function maskUid(uid: string | number | null | undefined): string {

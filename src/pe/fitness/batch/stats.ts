@@ -1,3 +1,4 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import { entriesOf, type ItemKey } from '../items.ts'
 import { type FitnessRecord, personOf } from '../record.ts'
 import { toTenth } from '../rounding.ts'
@@ -137,5 +138,5 @@ export function obeseCohort(pairs: readonly MatchedPair[]): ObeseCohort {
 const bmiOf = ({ items }: FitnessRecord) => items?.bmi?.raw ?? items?.bmi?.value ?? null
 
 function averageOf(values: readonly number[]): number | null {
-  return values.length ? toTenth(values.reduce((sum, value) => sum + value, 0) / values.length) : null
+  return values.length ? toTenth(sumOf(values) / values.length) : null
 }

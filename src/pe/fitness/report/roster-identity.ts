@@ -1,4 +1,5 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
+import { groupBy } from '../../../kit/group-by.ts'
 import { type Fields, fieldsOf, isSet, listOf, textOf } from '../../../kit/plain-data.ts'
 import { clsKeyPe } from '../batch/special-list.ts'
 import { type FitnessDetailRecord, sexOf } from '../record.ts'
@@ -38,11 +39,7 @@ export function identityInRecord(record: FitnessDetailRecord): Identity {
 
 /** Looks records up in a list of students. Name, class and number must agree, for one student only. */
 export function identitiesIn(students: readonly unknown[]): (record: FitnessDetailRecord) => Identity {
-  const byName = new Map<string, Fields[]>()
-  for (const student of students.map(fieldsOf)) {
-    const name = trimmed(student['name'])
-    byName.set(name, [...(byName.get(name) ?? []), student])
-  }
+  const byName = groupBy(students.map(fieldsOf), ({ name }) => trimmed(name))
   return (record) => {
     const student = onlyStudent(byName.get(trimmed(record.match?.name)) ?? [], record) ?? {}
     const { ethnic } = student

@@ -1,3 +1,4 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import type { ItemKey, Scheme } from '../items.ts'
 import type { FitnessRecord, FitnessTotal } from '../record.ts'
 import { toHundredth } from '../rounding.ts'
@@ -37,8 +38,8 @@ function statRow(results: readonly (FitnessTotal | undefined)[]): StatRow {
   const count = (word: string) => results.filter((result) => result?.grade === word).length
   const [excellent, good, pass, fail] = [count('优'), count('良'), count('及'), count('不及')]
   const graded = excellent + good + pass + fail
-  const scores = results.flatMap((result) => result?.score ?? [])
-  const sum = scores.reduce((all, score) => all + score, 0)
+  const scores = results.map((result) => result?.score).filter((score) => score != null)
+  const sum = sumOf(scores)
   return [
     ...withShare(excellent, graded),
     ...withShare(good, graded),

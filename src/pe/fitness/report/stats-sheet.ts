@@ -1,3 +1,4 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import type { ItemKey, Scheme } from '../items.ts'
 import type { FitnessRecord } from '../record.ts'
 import type { Cell } from './cell.ts'
@@ -37,7 +38,7 @@ export function buildStatsSheet(
 
 function gradeBlock(name: string, grade: number, records: readonly FitnessRecord[]): Cell[][] {
   const inZones = ZONES.map((zone) => records.filter((record) => record.items?.bmi?.grade === zone).length)
-  const weighed = inZones.reduce((all, count) => all + count)
+  const weighed = sumOf(inZones)
   const lines = STAT_ITEM_SEQ.filter(({ from, to = grade }) => from <= grade && grade <= to)
   const figuresOf = (line: StatLine) =>
     'item' in line ? itemStatRow(records, line.item) : totalStatRow(records, line.scheme)

@@ -1,10 +1,10 @@
 import { deepFreeze, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 import { entriesOf, type GradeWord, type ItemKey, type MeasuredItem, type Scheme } from '../items.ts'
 import { toHundredth } from '../rounding.ts'
-import { nationalBonusParts, primaryBonus, sumOf } from '../scoring/bonus.ts'
+import { bonusSum, nationalBonusParts, primaryBonus } from '../scoring/bonus.ts'
 import { type LadderRules, scoreOnLadder } from '../scoring/ladder-score.ts'
 import { gradeByBands, weigh, weightsOf } from '../scoring/weighing.ts'
-import { type BoundFitnessInput, fieldsOf, readBoundInput } from './bound-input.ts'
+import { type BoundFitnessInput, checkedFields, readBoundInput } from './bound-input.ts'
 import { type AlgorithmVersion, type FitnessRuleSnapshot, type FitnessRules, PACKAGE_KEY } from './rules.ts'
 
 export interface BoundItemResult {
@@ -68,7 +68,7 @@ export function calculateBoundFitness(
 
   const bonus =
     grade >= 7
-      ? sumOf(nationalBonusParts(rule.derive, gender, rule.lookup.tables[gender][grade], items))
+      ? bonusSum(nationalBonusParts(rule.derive, gender, rule.lookup.tables[gender][grade], items))
       : primaryBonus(rule.derive, gender, grade, items)
   const totals = totalsOf((weights) => {
     const { sum, missing } = weigh(weightsOf(weights, gender), items)
@@ -86,9 +86,9 @@ const known = new WeakSet<object>()
 function rulesOf(snapshot: unknown): FitnessRules {
   if (!isPlainObject(snapshot)) throw new TypeError('fixed rule snapshot required')
   if (!known.has(snapshot)) {
-    const { key, canonical, rule } = fieldsOf(snapshot, 'ruleSnapshot', ['key', 'canonical', 'rule'])
+    const { key, canonical, rule } = checkedFields(snapshot, 'ruleSnapshot', ['key', 'canonical', 'rule'])
     const named = typeof key === 'string' && PACKAGE_KEY.test(key) && isPlainObject(rule)
-    if (!named || !isFixed(snapshot) || textOf(rule) !== canonical) {
+    if (!named || !isFixed(snapshot) || jsonOf(rule) !== canonical) {
       throw new TypeError('fixed rule snapshot required')
     }
     known.add(snapshot)
@@ -111,7 +111,7 @@ function isFixed(value: object): boolean {
 }
 
 /** Nothing for a value that contains itself. */
-function textOf(value: unknown): string | undefined {
+function jsonOf(value: unknown): string | undefined {
   try {
     return JSON.stringify(value)
   } catch {

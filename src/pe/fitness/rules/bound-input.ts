@@ -1,4 +1,4 @@
-import { isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
+import { type Fields, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
 import { type ItemKey, type MeasuredItem, type Sex, SYNC_CHANGE_ITEMS } from '../items.ts'
 import type { Ladder } from '../scoring/ladder-score.ts'
 import type { FitnessRules } from './rules.ts'
@@ -33,11 +33,9 @@ interface BoundChange {
   ladder: Ladder
 }
 
-type Members = Readonly<Record<string, unknown>>
-
 /** Reads an input against the rules it is to be scored by; throws at the first thing that is wrong. */
 export function readBoundInput(rule: FitnessRules, value: unknown): BoundTask {
-  const input = fieldsOf(value, 'input', ['gender', 'grade', 'state', 'change', 'items'], ['change'])
+  const input = checkedFields(value, 'input', ['gender', 'grade', 'state', 'change', 'items'], ['change'])
   const { gender, grade, state } = input
   if (gender !== 1 && gender !== 2) throw new TypeError('invalid gender')
   if (typeof grade !== 'number' || !Number.isInteger(grade) || grade < 1 || grade > 12) {
@@ -51,7 +49,7 @@ export function readBoundInput(rule: FitnessRules, value: unknown): BoundTask {
 }
 
 function readChange(rule: FitnessRules, gender: Sex, grade: number, change: unknown): BoundChange {
-  const { item: name, value, unit } = fieldsOf(change, 'input.change', ['item', 'value', 'unit'])
+  const { item: name, value, unit } = checkedFields(change, 'input.change', ['item', 'value', 'unit'])
   const item = SYNC_CHANGE_ITEMS.find((key) => key === name)
   const ladder = item && rule.lookup.tables[gender][grade]?.[item]
   if (!item || !ladder?.length || unit !== rule.units[item]) throw new TypeError('unsupported score change')
@@ -75,7 +73,7 @@ function readItems(rule: FitnessRules, value: unknown): Partial<Record<ItemKey, 
     }
     if (!isDataMember(value, name)) throw new TypeError('score items must be enumerable data properties')
     const label = `input.items.${name}`
-    const fields = fieldsOf(value[name], label, ['raw', 'score'], ['raw', 'score'])
+    const fields = checkedFields(value[name], label, ['raw', 'score'], ['raw', 'score'])
     for (const [field, number] of Object.entries(fields)) {
       if (number !== null && !Number.isFinite(number)) throw new TypeError(`${label}.${field} must be finite`)
     }
@@ -85,12 +83,12 @@ function readItems(rule: FitnessRules, value: unknown): Partial<Record<ItemKey, 
 }
 
 /** A plain object with these visible members, of which the optional ones may be absent. */
-export function fieldsOf(
+export function checkedFields(
   value: unknown,
   label: string,
   names: readonly string[],
   optional: readonly string[] = [],
-): Members {
+): Fields {
   if (!isPlainObject(value)) throw new TypeError(`${label} must be an object`)
   for (const name of Reflect.ownKeys(value)) {
     if (typeof name !== 'string' || !names.includes(name)) {

@@ -1,10 +1,8 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { type Fields, isPlainObject } from '../../../kit/plain-data.ts'
 import { ITEM_KEYS, UNITS } from '../items.ts'
 import { checkDerivation, DERIVE_KEYS } from './derivation-checks.ts'
 import { expectedItems, gradesFrom, lookupItems, SEXES } from './items.ts'
 import { demand, exactKeys, finite, list, requiredKeys, wholeObject } from './member-checks.ts'
-
-type Members = Readonly<Record<string, unknown>>
 
 const TOP_KEYS = ['algorithmVersion', 'expected', 'lookup', 'physicalRanges', 'semantics', 'units', 'derive']
 const ALGORITHMS: readonly unknown[] = [
@@ -35,7 +33,7 @@ const PARTS: readonly (readonly [part: string, names: readonly string[]])[] = [
 ]
 
 /** Refuses unknown members of the rules and of their parts. Comes first, before size and content. */
-export function checkMembers(value: unknown): Members {
+export function checkMembers(value: unknown): Fields {
   const rule = exactKeys(value, 'canonical', TOP_KEYS)
   demand(ALGORITHMS.includes(rule['algorithmVersion']), 'unknown algorithm version')
   for (const [part, names] of PARTS) exactKeys(rule[part], part, names)
@@ -43,11 +41,11 @@ export function checkMembers(value: unknown): Members {
 }
 
 /** Refuses rules that are not complete and sound. They must have passed `checkMembers`. */
-export function checkRules(rule: Members): void {
+export function checkRules(rule: Fields): void {
   requiredKeys(rule, TOP_KEYS)
   const [lookup, derive, semantics, units, ranges] = PARTS.map(([part, names]) =>
     wholeObject(rule[part], part, names),
-  ) as [Members, Members, Members, Members, Members]
+  ) as [Fields, Fields, Fields, Fields, Fields]
   const { expected } = rule
   const { version, tables } = lookup
   if (!isPlainObject(expected) || !isPlainObject(tables)) throw new TypeError('invalid rule shape')
@@ -62,7 +60,7 @@ export function checkRules(rule: Members): void {
   checkDerivation(derive, String(rule['algorithmVersion']))
 }
 
-function checkExpected(expected: Members): void {
+function checkExpected(expected: Fields): void {
   wholeObject(expected, 'expected', GRADES)
   for (const grade of GRADES) {
     const items = expectedItems(grade)
@@ -77,7 +75,7 @@ function checkRange(range: unknown): void {
   demand(Number(lowest) < Number(highest), 'invalid range')
 }
 
-function checkTables(tables: Members): void {
+function checkTables(tables: Fields): void {
   wholeObject(tables, 'lookup.tables', SEXES)
   for (const sex of SEXES) {
     const years = wholeObject(tables[sex], `lookup.tables.${sex}`, GRADES)

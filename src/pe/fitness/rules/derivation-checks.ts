@@ -1,7 +1,7 @@
+import { sumOf } from '../../../kit/numbers.ts'
+import type { Fields } from '../../../kit/plain-data.ts'
 import { expectedItems, gradesFrom, lookupItems, SEXES } from './items.ts'
 import { demand, exactKeys, exactNumberKeys, finite, list, wholeObject } from './member-checks.ts'
-
-type Members = Readonly<Record<string, unknown>>
 
 export const DERIVE_KEYS = [
   'version',
@@ -40,7 +40,7 @@ const ZONES = [
 ] as const
 
 /** Refuses derivation data that is not sound or does not belong to the algorithm. */
-export function checkDerivation(derive: Members, algorithm: string): void {
+export function checkDerivation(derive: Fields, algorithm: string): void {
   const pairing = PAIRINGS.find((pair) => pair.algorithm === algorithm && pair.derive === derive['version'])
   if (!pairing) throw new TypeError('invalid derive version')
   checkNationalBonus(derive['jhBonus2014'])
@@ -86,7 +86,7 @@ function checkBmiZones(value: unknown): void {
   }
 }
 
-function checkRopeBonus(derive: Members): void {
+function checkRopeBonus(derive: Fields): void {
   const sexes = wholeObject(derive['ropeFullLine'], 'derive.ropeFullLine', SEXES)
   for (const sex of SEXES) {
     const lines = exactNumberKeys(sexes[sex], `derive.ropeFullLine.${sex}`, gradesFrom(1, 6))
@@ -133,7 +133,7 @@ function checkWeightSet(value: unknown, label: string, items: readonly string[])
     weights.every((weight) => weight > 0 && weight <= 1),
     'invalid weight',
   )
-  const total = weights.reduce((sum, weight) => sum + weight, 0)
+  const total = sumOf(weights)
   demand(Math.abs(total - 1) <= 1e-9, 'invalid weight total')
 }
 

@@ -1,21 +1,19 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
-
-type Members = Readonly<Record<string, unknown>>
+import { type Fields, isPlainObject } from '../../../kit/plain-data.ts'
 
 /** An object without members beyond the allowed ones; some may be missing. */
-export function exactKeys(value: unknown, label: string, allowed: readonly string[]): Members {
+export function exactKeys(value: unknown, label: string, allowed: readonly string[]): Fields {
   if (!isPlainObject(value)) throw new TypeError(`${label} must be JSON object`)
   const unknown = Object.keys(value).find((name) => !allowed.includes(name))
   if (unknown !== undefined) throw new TypeError(`unknown field: ${label}.${unknown}`)
   return value
 }
 
-export function requiredKeys(value: Members, names: readonly string[]): void {
+export function requiredKeys(value: Fields, names: readonly string[]): void {
   if (!names.every((name) => Object.hasOwn(value, name))) throw new TypeError('missing required field')
 }
 
 /** An object with exactly these members. */
-export function wholeObject(value: unknown, label: string, names: readonly string[]): Members {
+export function wholeObject(value: unknown, label: string, names: readonly string[]): Fields {
   const members = exactKeys(value, label, names)
   requiredKeys(members, names)
   return members

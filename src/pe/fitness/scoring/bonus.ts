@@ -43,6 +43,6 @@ export function nationalBonusParts(
   return parts
 }
 
-export function sumOf(parts: Readonly<Partial<Record<ItemKey, number>>>): number {
+export function bonusSum(parts: Readonly<Partial<Record<ItemKey, number>>>): number {
   return Object.values(parts).reduce((sum, points) => sum + points, 0)
 }

@@ -5,7 +5,7 @@ import type { FitnessItemValue } from '../record.ts'
 type Range = readonly [lowest: number, highest: number]
 
 /** What a student can possibly reach, in storage units. The fast ends lie at about the world records. */
-export const PHYS_RANGE: Readonly<Partial<Record<ItemKey, Range>>> = {
+const PHYS_RANGE: Readonly<Partial<Record<ItemKey, Range>>> = {
   height_cm: [80, 210],
   weight_kg: [15, 150],
   // No upper limit in fact, but every range is a pair of finite numbers.

@@ -9,7 +9,7 @@ import { type GradeWord, type ItemKey, keysOf, type Scheme } from '../items.ts'
 import { type FitnessRecord, flag, sexOf } from '../record.ts'
 import { toHundredth } from '../rounding.ts'
 import { PE_DERIVE } from '../tables/derive-data.ts'
-import { nationalBonusParts, primaryBonus, ropeCountPoints, sumOf } from './bonus.ts'
+import { bonusSum, nationalBonusParts, primaryBonus, ropeCountPoints } from './bonus.ts'
 import type { LookupTables } from './ladder-score.ts'
 import { gradeByBands, weigh, weightsOf } from './weighing.ts'
 
@@ -58,7 +58,7 @@ export function nationalBonusOf(
   const grade = record.grade ?? 0
   if (sex === null || grade < 7 || grade > 12) return { total: 0, parts: null }
   const parts = nationalBonusParts(PE_DERIVE, sex, tables?.[sex][grade], record.items ?? {})
-  const total = sumOf(parts)
+  const total = bonusSum(parts)
   return { total, parts: total ? parts : null }
 }
 

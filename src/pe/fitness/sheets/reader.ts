@@ -1,8 +1,9 @@
-import { entryOf } from '../../../kit/plain-data.ts'
+import { clamp } from '../../../kit/numbers.ts'
+import { entryOf, type Fields } from '../../../kit/plain-data.ts'
 
 export interface Workbook {
   SheetNames: readonly string[]
-  Sheets: Readonly<Record<string, unknown>>
+  Sheets: Fields
 }
 
 /** Raw cells, counted from the first used row and column of their sheet. */
@@ -50,7 +51,7 @@ export function sheetHeadRows(workbook: Workbook, name: string, count?: number):
   const sheet = sheetOf(workbook, name)
   if (!sheet?.['!ref']) return []
   const { s, e } = utils().decode_range(sheet['!ref'])
-  const rows = Math.max(1, Math.min(count || HEAD_ROWS, HEAD_ROWS))
+  const rows = clamp(count || HEAD_ROWS, 1, HEAD_ROWS)
   const range = { s, e: { r: Math.min(e.r, s.r + rows - 1), c: e.c } }
   return utils().sheet_to_json(sheet, { ...RAW_CELLS, range })
 }

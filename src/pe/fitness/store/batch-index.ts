@@ -1,10 +1,10 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { entryOf, fieldsOf, setEntry } from '../../../kit/plain-data.ts'
+import { entryOf, fieldsOf, parseJson, setEntry } from '../../../kit/plain-data.ts'
 import type { SpecialEntry } from '../batch/special-list.ts'
 import type { ExemptEntry } from '../import/school-info.ts'
 import type { StoredTables } from '../tables/lookup-tables.ts'
 import { messageOf } from './errors.ts'
-import { INDEX_KEY, parseStored } from './storage-keys.ts'
+import { INDEX_KEY } from './storage-keys.ts'
 import type { StoreWorld } from './world.ts'
 
 /** One occasion of testing. Further fields that a caller puts here are kept. */
@@ -40,7 +40,7 @@ export type ListChange<T> = T[] | ((present: T[]) => T[])
 
 /** A fresh copy of the index. One that cannot be read is empty, and its batches' rows turn up as orphans. */
 export function readIndex(local: KeyStore): FitnessBatchIndex {
-  const index: Partial<FitnessBatchIndex> = fieldsOf(parseStored(local.get(INDEX_KEY)))
+  const index: Partial<FitnessBatchIndex> = fieldsOf(parseJson(local.get(INDEX_KEY)))
   return { ...index, batches: index.batches ?? [], exempt: index.exempt ?? {}, special: index.special ?? [] }
 }
 

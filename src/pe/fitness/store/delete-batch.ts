@@ -1,13 +1,13 @@
 import { sameData } from '../../../kit/canonical-text.ts'
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { entryOf, fieldsOf, setEntry } from '../../../kit/plain-data.ts'
+import { entryOf, fieldsOf, parseJson, setEntry } from '../../../kit/plain-data.ts'
 import type { StoreBase } from './base.ts'
 import { type FitnessBatchIndex, findBatch, writeIndexStrict } from './batch-index.ts'
 import { type BatchSnapshot, deleteRows, loadBatchRaw, rowsOf } from './batch-rows.ts'
 import { bulk, refuseBoundBatch, transact } from './database.ts'
 import { codeOf, messageOf, Refusal } from './errors.ts'
 import { type Journal, markRowsChanged } from './journal.ts'
-import { INDEX_KEY, parseStored } from './storage-keys.ts'
+import { INDEX_KEY } from './storage-keys.ts'
 
 /** The index as it is stored, with nothing supplied. */
 type StoredIndex = Pick<FitnessBatchIndex, 'batches'> & Partial<FitnessBatchIndex>
@@ -147,7 +147,7 @@ async function finish(journal: Journal): Promise<void> {
 
 /** Unlike an ordinary read, this never takes a damaged index for an empty one. */
 function parseIndex(text: string | null, refusal: string): StoredIndex {
-  const index = text === null ? { batches: [] } : parseStored(text)
+  const index = text === null ? { batches: [] } : parseJson(text)
   if (!Array.isArray(fieldsOf(index)['batches'])) throw new Error(refusal)
   return index as StoredIndex
 }

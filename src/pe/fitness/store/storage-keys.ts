@@ -14,12 +14,3 @@ export function writeStrict(local: KeyStore, key: string, text: string | null): 
 export function putBack(local: KeyStore, key: string, text: string | null): void {
   if (local.get(key) !== text) writeStrict(local, key, text)
 }
-
-/** What a stored text holds; nothing when there is none or it is no JSON. */
-export function parseStored(text: string | null | undefined): unknown {
-  try {
-    return text == null ? undefined : JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}

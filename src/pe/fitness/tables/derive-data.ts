@@ -2,7 +2,7 @@ import { publish } from '../../../kit/publish.ts'
 import type { BmiWord, ItemKey, Scheme } from '../items.ts'
 import derive from './data/fitness-derive.json'
 
-export interface BuiltinDerivation extends Derivation {
+interface BuiltinDerivation extends Derivation {
   readonly universityBmiVersion: string
   /** Apart from `bmiZones`, which rule packages copy and which ends with grade 12. */
   readonly bmiZonesUniversity: Derivation['bmiZones']

@@ -11,6 +11,8 @@ export interface HubSignals {
   sameTeacher: Record<string, never>
   /** These records are in the computer's books and have left the phone. */
   settled: { items: readonly QueueItem[] }
+  /** The teacher has taken back this record, which the computer had refused. */
+  withdrawn: { qid: string }
   /** The connection mode was set to connected; `fresh` when it was another one before. */
   connected: { fresh: boolean }
 }

@@ -13,8 +13,6 @@ export interface HubErrorFlags {
   storageBindingUnavailable?: boolean
   storageBindingPending?: boolean
   storageBootstrapRequired?: boolean
-  /** A newer configuration read replaced this one. */
-  staleConfig?: boolean
   /** The record was not saved on the phone. */
   notEnqueued?: boolean
   /** A queued original could not be proven unchanged. */
@@ -45,9 +43,4 @@ export class HubError extends Error {
 /** The flags of any thrown value. An absent flag is false. */
 export function errorFlags(error: unknown): HubErrorFlags {
   return error instanceof Error ? (error as HubErrorFlags) : {}
-}
-
-/** The text that a thrown value has for the teacher. */
-export function errorText(error: unknown, otherwise = ''): string {
-  return error instanceof Error && error.message ? error.message : otherwise
 }

@@ -6,6 +6,7 @@ import type {
   HubConfig,
   LocalRosterEntry,
   LogEntry,
+  MessageType,
   OwnerIds,
   PairOperation,
   Payload,
@@ -167,7 +168,7 @@ export interface MHub {
   queuedText(subject: string, reply?: SubmitResult | null): string
 
   submit(
-    type: string,
+    type: MessageType,
     data: Payload,
     meta?: SubmitMeta | null,
     options?: unknown,

@@ -1,3 +1,5 @@
+import type { Fields } from '../../../kit/plain-data.ts'
+
 /** The forms in which records, receipts and pairings are stored and sent. Member order is part of them. */
 
 export interface ComputerIdentity {
@@ -52,6 +54,7 @@ export interface PairOperation {
   connecting: boolean
 }
 
+/** What pages can send. The stand-in computer and the record index have a row for each. */
 export type MessageType =
   | 'fitness'
   | 'entrance'
@@ -78,12 +81,7 @@ export type MessageType =
   | 'syncsnap'
 
 /** A record's payload, as the sending page built it. */
-export type Payload = Readonly<Record<string, unknown>>
-
-/** Whether a value from outside is an object with members, as a payload or a row is. */
-export function isMembers(value: unknown): value is Payload {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
+export type Payload = Fields
 
 /** One record in the outbox, stored under its own key. */
 export interface QueueItem {
@@ -327,7 +325,7 @@ export interface WitnessSource {
 /** What the trusted-owner question brought; `legacy` only for old computers in a plain browser. */
 export interface TrustedOwner {
   ticket: string
-  capabilities: Readonly<Record<string, unknown>>
+  capabilities: Fields
   owner?: OwnerIds
   computerIdentity?: ComputerIdentity
   legacy?: true

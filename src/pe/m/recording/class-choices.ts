@@ -47,7 +47,7 @@ export function selectClass(
   return { state: 'valid', choice, students: students.filter((student) => belongsTo(student, choice)) }
 }
 
-export function belongsTo(student: StudentRow, { name, id }: ClassChoice): boolean {
+function belongsTo(student: StudentRow, { name, id }: ClassChoice): boolean {
   return id ? textOf(student.classId) === id : classNameOf(student) === name
 }
 

@@ -1,3 +1,4 @@
+import { scalarText } from '../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../hub/records.ts'
 import { comparableConfig } from '../shell/config-refresh/compare.ts'
 
@@ -40,14 +41,14 @@ export function findRoster(
   if (!local && !(Array.isArray(config.students) && Array.isArray(config.classes))) return undefined
   const students = config.students ?? []
   const classes = (config.classes ?? []).map((row) => ({
-    id: text(row.id) || text(row.class_id),
-    name: text(row.name) || text(row.className),
+    id: scalarText(row.id) || scalarText(row.class_id),
+    name: scalarText(row.name) || scalarText(row.className),
   }))
-  const named = students.filter((student) => text(student.className) === className)
+  const named = students.filter((student) => scalarText(student.className) === className)
   const rows = classes.filter(({ name }) => name === className)
-  const ids = new Set([...rows.map(({ id }) => id), ...named.map((student) => text(student.classId))])
+  const ids = new Set([...rows.map(({ id }) => id), ...named.map((student) => scalarText(student.classId))])
   ids.delete('')
-  const unassigned = local ? 0 : named.filter((student) => !text(student.classId)).length
+  const unassigned = local ? 0 : named.filter((student) => !scalarText(student.classId)).length
   const roster = (id: string, list: StudentRow[]): ClassRoster => {
     const unique = ids.size <= 1 && !(classId && unassigned > 0)
     return { className, classId: id, key: unique ? className : id, students: list, unassigned }
@@ -56,8 +57,8 @@ export function findRoster(
   if (classId) {
     const [row, another] = classes.filter(({ id }) => id === classId)
     if (another || !row || row.name !== className) return undefined
-    const assigned = students.filter((student) => text(student.classId) === classId)
-    if (assigned.some((student) => text(student.className) !== className)) return undefined
+    const assigned = students.filter((student) => scalarText(student.classId) === classId)
+    if (assigned.some((student) => scalarText(student.className) !== className)) return undefined
     if (assigned.length === 0 && (named.length > 0 || rows.length !== 1)) return undefined
     return roster(classId, assigned)
   }
@@ -92,20 +93,16 @@ export function classText(
 
 /** Names a student in marks and drafts. */
 export function studentKey({ student_uid, id, name }: StudentRow): string {
-  return studentUid({ student_uid, id }) || text(name)
+  return studentUid({ student_uid, id }) || scalarText(name)
 }
 
 /** Names a student in records; empty for one who cannot be named without doubt. */
 export function studentUid({ student_uid, id }: { student_uid?: unknown; id?: unknown }): string {
-  return text(student_uid) || text(id)
+  return scalarText(student_uid) || scalarText(id)
 }
 
 /** Says that some students are missing from the list, and how they get into it. */
 export function unassignedNotice({ students, unassigned }: ClassRoster): string {
   if (unassigned === 0) return ''
   return `已核对${students.length}人；另${unassigned}人班级归属待核对，未纳入本次名单。请在电脑端学生名册勾选该学生 → 归入班级 → 手机刷新。`
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

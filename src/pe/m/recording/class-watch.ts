@@ -1,4 +1,5 @@
 import type { PageWorld, Stop } from '../../../kit/env/env.ts'
+import { ownerOfFormScope } from '../hub/account/owner-scope.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { HubConfig } from '../hub/records.ts'
 import { type ClassAddress, classText } from './class-roster.ts'
@@ -52,7 +53,7 @@ export function watchClass(
       life.holds() &&
       config.ok === true &&
       !config.__local &&
-      scope === ownerOf(life.binding.formScope) &&
+      scope === ownerOfFormScope(life.binding.formScope) &&
       destination === life.binding.destination &&
       news.generation === generation
     if (!ours || read?.(config) === false) return
@@ -61,15 +62,4 @@ export function watchClass(
     if (untouched()) page.reload()
     else stale('roster')
   })
-}
-
-/** The account that a form scope belongs to. */
-function ownerOf(formScope: string): string {
-  try {
-    const value: unknown = JSON.parse(formScope)
-    if (Array.isArray(value)) return String(value[0])
-  } catch {
-    // A plain browser's form scope is the destination alone.
-  }
-  return 'web-local'
 }

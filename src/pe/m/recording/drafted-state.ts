@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../kit/env/env.ts'
-import { errorText } from '../hub/hub-error.ts'
+import { errorText } from '../../../kit/text/error-text.ts'
 import type { FormDrafts } from '../shell/drafts/store.ts'
 
 /** A page's work, which is always in its draft as well: what the screen shows survives whatever happens. */

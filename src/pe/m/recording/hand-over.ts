@@ -1,7 +1,7 @@
 import type { Env } from '../../../kit/env/env.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import { ITEM_PREFIX, randomText } from '../hub/outbox/storage/outbox-store.ts'
-import type { Payload, ResubmitOptions, SubmitMeta, SubmitResult } from '../hub/records.ts'
+import type { MessageType, Payload, ResubmitOptions, SubmitMeta, SubmitResult } from '../hub/records.ts'
 import { PageEnded, type PageLife } from './page-life.ts'
 
 /**
@@ -10,6 +10,8 @@ import { PageEnded, type PageLife } from './page-life.ts'
  */
 export interface NumberedRecord<Data extends object = Payload> extends ResubmitOptions {
   payload: Data
+  /** Another page has handed it over. It is not given again: the teacher may have deleted it there since. */
+  given?: true
 }
 
 export interface HandOver {
@@ -23,7 +25,7 @@ export interface HandOver {
    * when the teacher asks for it, and whenever the page opens.
    */
   give(
-    type: string,
+    type: MessageType,
     record: NumberedRecord<object>,
     options?: { meta?: SubmitMeta; localFirst?: boolean },
   ): Promise<SubmitResult>
@@ -53,7 +55,7 @@ export function createHandOver(env: Pick<Env, 'clock' | 'random' | 'local'>, { h
       binding: life.binding,
     }),
     async give(type, record, { meta, localFirst } = {}) {
-      if (has(record)) return known(record)
+      if (record.given || has(record)) return known(record)
       const { qid, at, binding, payload } = record
       try {
         return await life.wait(hub.submit(type, payload as Payload, meta, { qid, at, binding }, localFirst))

@@ -1,13 +1,13 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText } from '../hub/hub-error.ts'
-import type { SubmitMeta, SubmitResult } from '../hub/records.ts'
+import { errorText } from '../../../kit/text/error-text.ts'
+import type { MessageType, SubmitMeta, SubmitResult } from '../hub/records.ts'
 import type { HandOver, NumberedRecord } from '../recording/hand-over.ts'
 import { PageEnded } from '../recording/page-life.ts'
 import type { ReceiptChecks } from '../recording/receipt-checks.ts'
 
 /** A record that has its number in a draft, and is not known to be in the outbox. */
 export interface Unsent {
-  type: string
+  type: MessageType
   record: NumberedRecord<object>
   meta: SubmitMeta
   /** Records of one chain, such as one student's, never overtake each other. A chain that is stuck holds up no other. */

@@ -1,6 +1,7 @@
 import { type AppMessage, accountChannel, type NoReply } from '../../../kit/account/channel.ts'
 import { isLinkPhase, isSignedInPhase } from '../../../kit/account/phases.ts'
 import type { Env, Stop } from '../../../kit/env/env.ts'
+import { fieldsOf } from '../../../kit/plain-data.ts'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { AccountIdentity } from '../hub/records.ts'
 import { type FirstStartFacts, takeFirstStart } from './first-start.ts'
@@ -16,7 +17,7 @@ const ACCOUNT_PAGE = 'account.html'
 export const PARENT_HOME = '/training/index.html#/packages/parent/index'
 
 /** What the home page shows while it is not known whose phone this is. */
-export interface RoutingScreen {
+interface RoutingScreen {
   asking(): void
   /** The app does not say who is signed in. Its answer may still come. */
   unavailable(): void
@@ -144,10 +145,10 @@ export function isRestricted({ local }: Pick<Env, 'local'>): boolean {
 type Place = AccountIdentity | 'account page' | 'unavailable' | 'wait'
 
 function readPlace(snapshot: unknown, now: number): Place {
-  const { phase, errorCode, account } = recordOf(snapshot)
+  const { phase, errorCode, account } = fieldsOf(snapshot)
   if (phase === 'booting' && errorCode === 'ACCOUNT_CHECK_FAILED') return 'unavailable'
   if (phase === 'booting' || isLinkPhase(phase)) return 'wait'
-  const { accountId, workspaceId, role, expiresAt } = recordOf(account)
+  const { accountId, workspaceId, role, expiresAt } = fieldsOf(account)
   const known = role === 'teacher' || role === 'parent'
   if (!isSignedInPhase(phase) || !known || !Number.isSafeInteger(expiresAt) || Number(expiresAt) <= now) {
     return 'account page'
@@ -159,5 +160,3 @@ function readPlace(snapshot: unknown, now: number): Place {
     expiresAt: Number(expiresAt),
   }
 }
-
-const recordOf = (value: unknown) => Object(value) as Readonly<Record<string, unknown>>

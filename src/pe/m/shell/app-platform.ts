@@ -1,8 +1,9 @@
 import { CLOUD_API } from '../../../kit/cloud-api.ts'
 import type { AppShell } from '../../../kit/env/app-shell.ts'
+import { fieldsOf } from '../../../kit/plain-data.ts'
 import { publish } from '../../../kit/publish.ts'
 
-export type AppPlatform = 'web' | 'android' | 'ios' | 'harmony' | 'unknown'
+type AppPlatform = 'web' | 'android' | 'ios' | 'harmony' | 'unknown'
 
 /** What the app says of itself. `build` counts up with each version. */
 export interface AppInfo {
@@ -40,7 +41,7 @@ export const PE_APP_PLATFORM = publish('PE_APP_PLATFORM', {
   androidUpdate(manifest: unknown, info: AppInfo | null | undefined): UpdateOffer | null {
     const build = Number(info?.build)
     if (!isVersionCode(build)) throw new Error('未取得 APP 版本，请稍后再试')
-    const { versionCode, versionName, notes, apkUrl } = Object(manifest) as Readonly<Record<string, unknown>>
+    const { versionCode, versionName, notes, apkUrl } = fieldsOf(manifest)
     if (!isVersionCode(versionCode)) throw new Error('更新信息无效')
     if (versionCode <= build) return null
     return {

@@ -1,3 +1,5 @@
+import { twoDigits } from '../../../kit/text/two-digits.ts'
+
 /** Minutes, seconds and hundredths, cut off and never rounded up: a full minute shows only once it is over. */
 export function clockText(ms: number): string {
   return clockParts(ms).join('')
@@ -16,8 +18,4 @@ export function clockParts(ms: number): [main: string, hundredths: string] {
 /** A lap as result lists round it, to 0.01 s, so that the stopwatch and the list never show two times. */
 export function lapText(ms: number): string {
   return clockText(Math.round(Math.round(ms) / 10) * 10)
-}
-
-function twoDigits(number: number): string {
-  return String(number).padStart(2, '0')
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../../../kit/numbers.ts'
+
 /** A finger's width. A contact that travels less is a hurried tap, however crooked. */
 const FINGER_PX = 40
 /** How long a flick would go on at the speed with which it left the glass. */
@@ -48,7 +50,7 @@ export function createSwipes(scroll: (by: ScrollToOptions) => void): Swipes {
       const { last, speed = 0 } = fingers.get(pointerId) ?? {}
       fingers.delete(pointerId)
       if (!last || timeStamp - last.timeStamp > RESTED_MS) return
-      const top = Math.max(-LONGEST_GLIDE_PX, Math.min(speed * GLIDE_MS, LONGEST_GLIDE_PX))
+      const top = clamp(speed * GLIDE_MS, -LONGEST_GLIDE_PX, LONGEST_GLIDE_PX)
       scroll({ top, behavior: 'smooth' })
     },
   }

@@ -29,7 +29,7 @@ export function instantNow({ monotonic, now }: Clocks): Instant {
   return { m: monotonic(), w: now() }
 }
 
-export function tapInstant(event: Pick<Event, 'timeStamp'>, clock: Clocks): Instant {
+function tapInstant(event: Pick<Event, 'timeStamp'>, clock: Clocks): Instant {
   const { m, w } = instantNow(clock)
   const delay = m - event.timeStamp
   if (!(delay > 0 && delay < LONGEST_DELAY_MS)) return { m, w }

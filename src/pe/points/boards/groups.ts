@@ -1,7 +1,9 @@
+import { mapsIn, trimmed } from '../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../kit/text/by-code-units.ts'
 import { uid } from '../ids.ts'
 import type { StoredRow } from '../ledger.ts'
 import { classList, type ReadableStorage, saveClassList, type WritableStorage } from '../storage.ts'
-import { byCodeUnits, distinctIds, objectsIn, text } from '../values.ts'
+import { distinctIds } from '../values.ts'
 import { type BoardOptions, rankRows } from './ranking.ts'
 
 /** Students of one class; a student may be in several groups. */
@@ -67,14 +69,14 @@ export function groupTotals(
 
 /** The first group that holds the student. */
 export function groupOf(groups: SavedGroups, studentUid: string): PointsGroup | undefined {
-  return readGroups(groups).find((group) => group.member_uids.includes(text(studentUid)))
+  return readGroups(groups).find((group) => group.member_uids.includes(trimmed(studentUid)))
 }
 
 function readGroups(groups: SavedGroups): PointsGroup[] {
-  return objectsIn(groups)
+  return mapsIn(groups)
     .map((group) => ({
-      group_id: text(group.group_id),
-      name: text(group.name),
+      group_id: trimmed(group.group_id),
+      name: trimmed(group.name),
       member_uids: distinctIds(group.member_uids),
     }))
     .filter((group) => group.group_id)

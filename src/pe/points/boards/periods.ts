@@ -1,6 +1,6 @@
+import { mapsIn, trimmed } from '../../../kit/plain-data.ts'
 import { addDays, dayOf, noonOf } from '../days.ts'
 import type { StoredRow } from '../ledger.ts'
-import { objectsIn, text } from '../values.ts'
 
 /** Days written YYYY-MM-DD, both included. */
 export interface Period {
@@ -43,7 +43,7 @@ export function periodRange(kind: string, day?: Date | string | null): Period | 
 
 /** Noon of a day, by default of today; nothing for an unreadable one. */
 export function readDay(day: Date | string | null | undefined): Date | undefined {
-  return noonOf(typeof day === 'string' ? text(day) : dayOf(new Date(day ?? Date.now())))
+  return noonOf(typeof day === 'string' ? trimmed(day) : dayOf(new Date(day ?? Date.now())))
 }
 
 /** Monday to Sunday of a day's week, or of one so many weeks before it. */
@@ -54,10 +54,10 @@ export function weekOf(day: Date, weeksBack = 0): Period {
 
 /** The rows of a class and a period. A row whose time cannot be read lies in no period. */
 export function filterRows(rows: readonly StoredRow[], { class_id, from, to }: LedgerWindow): StoredRow[] {
-  const classId = text(class_id)
-  return objectsIn(rows).filter((row) => {
-    if (classId && text(row.class_id) !== classId) return false
-    const time = new Date(text(row.at))
+  const classId = trimmed(class_id)
+  return mapsIn(rows).filter((row) => {
+    if (classId && trimmed(row.class_id) !== classId) return false
+    const time = new Date(trimmed(row.at))
     if (Number.isNaN(time.getTime())) return false
     const day = dayOf(time)
     return (!from || day >= from) && (!to || day <= to)

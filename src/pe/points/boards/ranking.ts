@@ -1,5 +1,6 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import { type StoredRow, tapsIn } from '../ledger.ts'
-import { distinctIds, text, whole } from '../values.ts'
+import { distinctIds, whole } from '../values.ts'
 import { filterRows, type LedgerWindow, readDay, weekOf } from './periods.ts'
 import { SHOP_RULE_ID } from './shop.ts'
 
@@ -38,12 +39,13 @@ export function rankRows(rows: readonly StoredRow[], options: BoardOptions = {})
   const removed = new Set(distinctIds(options.excludeUids))
   const counted = filterRows(rows, options).filter(
     (row) =>
-      !removed.has(text(row.student_uid)) && !(options.excludeShop && text(row.rule_id) === SHOP_RULE_ID),
+      !removed.has(trimmed(row.student_uid)) &&
+      !(options.excludeShop && trimmed(row.rule_id) === SHOP_RULE_ID),
   )
   return sumsBy(counted, studentKey)
     .map(({ first, total, count }) => ({
-      student_uid: text(first.student_uid),
-      student_name: text(first.student_name),
+      student_uid: trimmed(first.student_uid),
+      student_name: trimmed(first.student_name),
       total,
       count,
     }))
@@ -52,10 +54,10 @@ export function rankRows(rows: readonly StoredRow[], options: BoardOptions = {})
 
 /** The reasons by how often they were given, then by how much they moved. */
 export function ruleBreakdown(rows: readonly StoredRow[], options: LedgerWindow = {}): BreakdownRow[] {
-  return sumsBy(filterRows(rows, options), (row) => text(row.rule_id) || `name:${text(row.rule_name)}`)
+  return sumsBy(filterRows(rows, options), (row) => trimmed(row.rule_id) || `name:${trimmed(row.rule_name)}`)
     .map(({ first, total, count }) => ({
-      rule_id: text(first.rule_id),
-      rule_name: text(first.rule_name) || text(first.rule_id),
+      rule_id: trimmed(first.rule_id),
+      rule_name: trimmed(first.rule_name) || trimmed(first.rule_id),
       delta: total,
       count,
     }))
@@ -82,7 +84,7 @@ export function progressRank(
 }
 
 function studentKey(row: StoredRow): string {
-  return text(row.student_uid) || `name:${text(row.student_name)}`
+  return trimmed(row.student_uid) || `name:${trimmed(row.student_name)}`
 }
 
 function sumsBy(rows: readonly StoredRow[], keyOf: (row: StoredRow) => string) {

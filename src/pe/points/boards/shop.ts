@@ -1,3 +1,4 @@
+import { mapsIn, trimmed } from '../../../kit/plain-data.ts'
 import { timeOrNow } from '../days.ts'
 import { uid } from '../ids.ts'
 import type { PointsLedgerRecord, StoredRow } from '../ledger.ts'
@@ -8,7 +9,7 @@ import {
   saveClassList,
   type WritableStorage,
 } from '../storage.ts'
-import { objectsIn, text, whole } from '../values.ts'
+import { whole } from '../values.ts'
 import { filterRows, type Period } from './periods.ts'
 
 export interface ShopItem {
@@ -56,7 +57,7 @@ export const DEFAULT_SHOP: readonly Readonly<ShopItem>[] = [
 export function shopFromLS(storage: ReadableStorage | null | undefined, classId: string): ShopItem[] {
   const saved = classList<ShopItem>(storage ?? pageStorage(), SHOP_KEY, classId)
   if (!saved.length) return DEFAULT_SHOP.map((item) => ({ ...item }))
-  return objectsIn(saved).filter((item) => text(item.item_id))
+  return mapsIn(saved).filter((item) => trimmed(item.item_id))
 }
 
 /** Saves the items of one class; false when the storage refused. */
@@ -65,7 +66,7 @@ export function shopToLS(
   classId: string,
   items?: readonly ShopItem[],
 ): boolean {
-  return saveClassList(storage ?? pageStorage(), SHOP_KEY, classId, objectsIn(items))
+  return saveClassList(storage ?? pageStorage(), SHOP_KEY, classId, mapsIn(items))
 }
 
 /** What a student can spend: all points of all time unless a range is given, less what was spent. */
@@ -75,7 +76,7 @@ export function balanceOf(
   options: BalanceOptions = {},
 ): number {
   return filterRows(rows, { ...options.range, class_id: options.class_id })
-    .filter((row) => text(row.student_uid) === text(studentUid))
+    .filter((row) => trimmed(row.student_uid) === trimmed(studentUid))
     .reduce((sum, row) => sum + whole(row.delta), 0)
 }
 
@@ -87,8 +88,8 @@ export function redeem(
   studentUid: string,
   options: RedeemOptions = {},
 ): Redemption {
-  const shop = objectsIn(items)
-  const item = shop.find((offered) => text(offered.item_id) === text(itemId))
+  const shop = mapsIn(items)
+  const item = shop.find((offered) => trimmed(offered.item_id) === trimmed(itemId))
   if (!item) return { ok: false, reason: 'no_item' }
   const stock = Number(item.stock ?? UNLIMITED)
   if (stock === 0) return { ok: false, reason: 'out_of_stock', item }
@@ -99,13 +100,13 @@ export function redeem(
     ok: true,
     record: {
       point_id: uid(),
-      class_id: text(options.class_id),
-      student_uid: text(studentUid),
-      student_name: text(options.student_name),
+      class_id: trimmed(options.class_id),
+      student_uid: trimmed(studentUid),
+      student_name: trimmed(options.student_name),
       rule_id: SHOP_RULE_ID,
       rule_name: '商城兑换',
       delta: 0 - cost,
-      note: `兑换:${text(item.name)}`,
+      note: `兑换:${trimmed(item.name)}`,
       at: timeOrNow(options.now).toISOString(),
       source: 'classroom',
       count: 1,

@@ -1,8 +1,8 @@
-import { type Fields, fieldsOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, trimmed } from '../../../kit/plain-data.ts'
 import { noonOf } from '../days.ts'
 import type { PointsLedgerRecord } from '../ledger.ts'
 import { personalPointId } from '../message.ts'
-import { distinctIds, text } from '../values.ts'
+import { distinctIds } from '../values.ts'
 import type { GroupLedgerRecord } from './group-ledger.ts'
 
 /** A row as it is booked, and as an earlier receiver would have booked it, where that can be told. */
@@ -29,16 +29,16 @@ const GROUP_POINT_ID = /^hub-group-[\w-]{6,96}$/
 /** The ledger rows of a batch, or a refusal. Ids and times derive from the message alone: a resend gives the same. */
 export function hubPointsRows(data: unknown, classId: string): BatchRows {
   const message = fieldsOf(data)
-  const sid = text(message['sid'])
+  const sid = trimmed(message['sid'])
   const rows = message['rows'] ?? []
   const groupRows = message['groupRows'] ?? []
   if (!isSid(sid) || !Array.isArray(rows) || !Array.isArray(groupRows) || !(rows.length + groupRows.length)) {
     throw new Error('原积分批次编号或明细不完整，请保留原件核对')
   }
-  const date = text(message['date'])
+  const date = trimmed(message['date'])
   const noon = noonOf(date)?.toISOString()
   if (date && !noon) throw new Error('原积分日期无效，请保留原件核对')
-  const batch = { sid, classId: text(classId), noon }
+  const batch = { sid, classId: trimmed(classId), noon }
   return {
     sid,
     personal: rows.map((row, place) => personalForms(fieldsOf(row), place, batch)),
@@ -56,8 +56,8 @@ export function isCanonicalTime(value: unknown): value is string {
 }
 
 function personalForms(row: Fields, place: number, batch: Batch): Forms<PointsLedgerRecord> {
-  const student_uid = text(row['student_uid'])
-  const student_name = text(row['name']).normalize('NFC')
+  const student_uid = trimmed(row['student_uid'])
+  const student_name = trimmed(row['name']).normalize('NFC')
   const delta = exactDelta(row['delta'])
   if (!student_uid || !student_name || delta === undefined) {
     throw new Error('原积分学生身份或分值不完整，请保留原件核对')
@@ -67,8 +67,8 @@ function personalForms(row: Fields, place: number, batch: Batch): Forms<PointsLe
     class_id: batch.classId,
     student_uid,
     student_name,
-    rule_id: text(row['rule_id']),
-    rule_name: text(row['rule_name']),
+    rule_id: trimmed(row['rule_id']),
+    rule_name: trimmed(row['rule_name']),
     delta,
     note: '手机登记',
     at: timeOf(row, batch),
@@ -83,24 +83,24 @@ function personalForms(row: Fields, place: number, batch: Batch): Forms<PointsLe
 
 function groupForms(row: Fields, place: number, batch: Batch): Forms<GroupLedgerRecord> {
   const givenId = row['point_id'] ?? undefined
-  const group_id = text(row['group_id'])
-  const group_name = text(row['group_name'])
+  const group_id = trimmed(row['group_id'])
+  const group_name = trimmed(row['group_name'])
   const member_uids = memberList(row['member_uids'])
   const delta = exactDelta(row['delta'])
-  const idFits = givenId === undefined || GROUP_POINT_ID.test(text(givenId))
+  const idFits = givenId === undefined || GROUP_POINT_ID.test(trimmed(givenId))
   if (!idFits || !group_id || !group_name || !member_uids || delta === undefined) {
     throw new Error('原小组积分身份或分值不完整，请保留原件核对')
   }
   const current = {
-    point_id: text(givenId) || `hub-${batch.sid}-group-${place}`,
+    point_id: trimmed(givenId) || `hub-${batch.sid}-group-${place}`,
     class_id: batch.classId,
     group_id,
     group_name,
     member_uids,
-    rule_id: text(row['rule_id']),
-    rule_name: text(row['rule_name']),
+    rule_id: trimmed(row['rule_id']),
+    rule_name: trimmed(row['rule_name']),
     delta,
-    note: text(row['note'] ?? `手机集体分·${group_name}`),
+    note: trimmed(row['note'] ?? `手机集体分·${group_name}`),
     at: timeOf(row, batch),
     source: 'mobile',
     scope: 'class_collective',
@@ -108,7 +108,7 @@ function groupForms(row: Fields, place: number, batch: Batch): Forms<GroupLedger
     ref_id: '',
     mobile_original_sid: batch.sid,
   }
-  const earlierNote = text(row['note']) || '手机小组记分'
+  const earlierNote = trimmed(row['note']) || '手机小组记分'
   return {
     current,
     earlier: isCanonicalTime(row['at']) ? { ...current, at: row['at'], note: earlierNote } : undefined,
@@ -128,7 +128,7 @@ function memberList(value: unknown): string[] | undefined {
 }
 
 function timeOf(row: Fields, { noon }: Batch): string {
-  const at = noon ?? text(row['at'])
+  const at = noon ?? trimmed(row['at'])
   if (Number.isNaN(Date.parse(at))) throw new Error('原积分缺少稳定时间，请保留原件核对')
   return at
 }

@@ -1,6 +1,6 @@
+import { mapsIn } from '../../../kit/plain-data.ts'
 import { isLinkedTo, type PointsLedgerRecord, reverses, rowsWithId, type StoredRow } from '../ledger.ts'
 import type { ReadableStorage } from '../storage.ts'
-import { objectsIn } from '../values.ts'
 import { type GroupLedger, type GroupLedgerRecord, hubGroupLedger } from './group-ledger.ts'
 
 /** A window, as far as its named locks go. */
@@ -38,7 +38,7 @@ export function ledgerLock(host: LockHost | undefined, refusal: string) {
 }
 
 export async function readLedgers(books: PointsBooks): Promise<Ledgers> {
-  return { personal: objectsIn(await books.readPersonal()), groups: hubGroupLedger(books.storage) }
+  return { personal: mapsIn(await books.readPersonal()), groups: hubGroupLedger(books.storage) }
 }
 
 /** The rows with an id, in the ledger where it belongs and in the other one. */

@@ -1,7 +1,7 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { isPlainObject, mapsIn, trimmed } from '../../../kit/plain-data.ts'
 import { type PointsLedgerRecord, reversalId } from '../ledger.ts'
 import type { ReadableStorage } from '../storage.ts'
-import { objectsIn, text, whole } from '../values.ts'
+import { whole } from '../values.ts'
 
 /** One award to a whole group, or its reversal. No member's own points know of it. */
 export interface GroupLedgerRecord extends Omit<PointsLedgerRecord, 'student_uid' | 'student_name'> {
@@ -32,7 +32,7 @@ export function hubGroupLedger(storage: ReadableStorage): GroupLedger {
   const lists = Object.values(classes)
   if (!lists.every(Array.isArray)) throw new Error(malformed)
   const deletions = isPlainObject(tombstones) ? Object.values(tombstones).filter(isPlainObject) : []
-  return { rows: objectsIn(lists.flat()), deleted: new Set(deletions.flatMap(Object.keys)) }
+  return { rows: mapsIn(lists.flat()), deleted: new Set(deletions.flatMap(Object.keys)) }
 }
 
 /** The stored value as it is; fails with the given words when it is no JSON. */
@@ -46,13 +46,13 @@ export function storedGroupLedger(storage: ReadableStorage, unreadable: string):
 
 /** The row that reverses an award. */
 export function groupReversalRow(award: GroupLedgerRecord, at: string): GroupLedgerRecord {
-  const id = text(award.point_id)
+  const id = trimmed(award.point_id)
   return {
     ...award,
     point_id: reversalId(id),
     ref_id: id,
     delta: 0 - whole(award.delta),
-    note: `撤销小组记分·${text(award.group_name)}`,
+    note: `撤销小组记分·${trimmed(award.group_name)}`,
     at,
     source: 'undo',
   }

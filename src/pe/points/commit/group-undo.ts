@@ -1,7 +1,6 @@
-import { isPlainObject } from '../../../kit/plain-data.ts'
+import { isPlainObject, trimmed } from '../../../kit/plain-data.ts'
 import { isLinkedTo, isReversal, reverses, rowsWithId } from '../ledger.ts'
 import type { WritableStorage } from '../storage.ts'
-import { text } from '../values.ts'
 import { type LockHost, ledgerLock } from './books.ts'
 import {
   GROUP_LEDGER_KEY,
@@ -33,7 +32,7 @@ export async function commitGroupUndo(options: GroupUndoOptions): Promise<GroupL
     const reversal = groupReversalRow(standingAward(options), new Date().toISOString())
     append(reversal, options)
     const [saved, double] = rowsWithId(hubGroupLedger(options.storage).rows, reversal.point_id)
-    if (!saved || double || !isLinkedTo(saved, text(options.pointId)) || saved.delta !== reversal.delta) {
+    if (!saved || double || !isLinkedTo(saved, trimmed(options.pointId)) || saved.delta !== reversal.delta) {
       throw new Error('小组撤销已写入但读回未确认，请核对原账')
     }
     return saved
@@ -41,14 +40,14 @@ export async function commitGroupUndo(options: GroupUndoOptions): Promise<GroupL
 }
 
 function standingAward({ storage, classId, pointId, expected, isCurrent = () => true }: GroupUndoOptions) {
-  const id = text(pointId)
+  const id = trimmed(pointId)
   const { rows, deleted } = hubGroupLedger(storage)
-  const [award, double] = id && text(classId) ? rowsWithId(rows, id) : []
+  const [award, double] = id && trimmed(classId) ? rowsWithId(rows, id) : []
   const asSeen =
     award &&
     expected &&
-    text(award.class_id) === text(classId) &&
-    COMPARED.every((member) => text(award[member]) === text(expected[member]))
+    trimmed(award.class_id) === trimmed(classId) &&
+    COMPARED.every((member) => trimmed(award[member]) === trimmed(expected[member]))
   if (!asSeen || double || isReversal(award) || !isCurrent()) throw new Error('原小组积分已变化，请重新核对')
   if (deleted.has(id) || rows.some((row) => reverses(row, id))) throw new Error('这条小组积分已撤销')
   return award
@@ -59,7 +58,7 @@ function append(
   { storage, classId, isCurrent = () => true }: GroupUndoOptions,
 ): void {
   const ledger = storedGroupLedger(storage, '小组积分原账无法读取')
-  const list = isPlainObject(ledger) && ledger[text(classId)]
+  const list = isPlainObject(ledger) && ledger[trimmed(classId)]
   if (!Array.isArray(list)) throw new Error('小组积分原账格式错误')
   if (!isCurrent()) throw new Error('页面或班级已变化，已取消撤销')
   list.push(row)

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isPlainObject } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isPlainObject, trimmed } from '../../../kit/plain-data.ts'
 import {
   recordSignature,
   reversalId,
@@ -9,7 +9,6 @@ import {
   undoStatus,
 } from '../ledger.ts'
 import { saveFailure } from '../save-failure.ts'
-import { text } from '../values.ts'
 import { hubPointsRows, isCanonicalTime, isSid } from './batch-rows.ts'
 import { findId, type Ledgers, type PointsBooks, readLedgers } from './books.ts'
 import { groupReversalRow } from './group-ledger.ts'
@@ -32,18 +31,18 @@ const REPEATED_MEMBERS = ['className', 'classId', 'peClassId', 'date']
 
 /** Reads a reversal message, or refuses it. */
 export function hubReversalBatch(message: Fields, classId: string): Reversal {
-  const sid = text(message['sid'])
+  const sid = trimmed(message['sid'])
   const { originalSid, originalPointId, scope, originalPayload, at } = fieldsOf(message['reversal'])
-  const reversedSid = text(originalSid)
+  const reversedSid = trimmed(originalSid)
   const linked =
     isSid(sid) &&
     isSid(reversedSid) &&
     sid !== reversedSid &&
     !('rows' in message || 'groupRows' in message) &&
     isPlainObject(originalPayload) &&
-    text(originalPayload['sid']) === reversedSid &&
-    REPEATED_MEMBERS.every((member) => text(message[member]) === text(originalPayload[member]))
-  if (!linked || !text(originalPointId) || !text(scope) || !isCanonicalTime(at)) {
+    trimmed(originalPayload['sid']) === reversedSid &&
+    REPEATED_MEMBERS.every((member) => trimmed(message[member]) === trimmed(originalPayload[member]))
+  if (!linked || !trimmed(originalPointId) || !trimmed(scope) || !isCanonicalTime(at)) {
     throw new Error('手机撤销缺少可核对的原积分关联，请保留原件')
   }
   const { personal, groups } = hubPointsRows(originalPayload, classId)
@@ -51,8 +50,8 @@ export function hubReversalBatch(message: Fields, classId: string): Reversal {
   if (
     !original?.delta ||
     second ||
-    original.point_id !== text(originalPointId) ||
-    original.scope !== text(scope)
+    original.point_id !== trimmed(originalPointId) ||
+    original.scope !== trimmed(scope)
   ) {
     throw new Error('手机撤销只允许关联一条完整原积分，请保留原件')
   }
@@ -102,7 +101,7 @@ function pairFor({ sid, at, original }: Reversal, ledgers: Ledgers): Pair {
 
 /** Whether the ledgers hold this very reversal; refuses when they hold another one, or no longer the same row. */
 function isBooked({ stored, counterpart }: Pair, ledgers: Ledgers): boolean {
-  const id = text(stored.point_id)
+  const id = trimmed(stored.point_id)
   const ofGroup = isGroupRow(counterpart)
   const originals = findId(ledgers, id, ofGroup)
   if (!isJust(originals.own, stored) || originals.other.length || ledgers.groups.deleted.has(id)) {

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../kit/plain-data.ts'
 import {
   haveSameOwner,
   isLinkedTo,
@@ -10,7 +11,7 @@ import {
   undoStatus,
 } from '../ledger.ts'
 import { saveFailure } from '../save-failure.ts'
-import { text, whole } from '../values.ts'
+import { whole } from '../values.ts'
 import { readRecords } from './read.ts'
 import { type ClassroomStore, type TransactionOptions, visitLedger } from './transaction.ts'
 
@@ -69,12 +70,12 @@ export async function persistRecord(
 }
 
 function requireComplete({ record, seen }: Change): void {
-  if (!text(record.point_id) || !text(record.class_id) || !text(record.student_uid)) {
+  if (!trimmed(record.point_id) || !trimmed(record.class_id) || !trimmed(record.student_uid)) {
     throw new Error('积分流水编号或学生班级归属不完整')
   }
   if (!isReversal(record)) return
-  const reversed = text(seen?.point_id)
-  if (!reversed || text(record.ref_id) !== reversed || text(record.point_id) !== reversalId(reversed)) {
+  const reversed = trimmed(seen?.point_id)
+  if (!reversed || trimmed(record.ref_id) !== reversed || trimmed(record.point_id) !== reversalId(reversed)) {
     throw new Error('撤销流水与原笔关联不完整')
   }
 }
@@ -85,7 +86,7 @@ function writeMethod(
   { record, seen }: Change,
   { rejectUndone }: PersistOptions,
 ): 'add' | 'put' | undefined {
-  const id = text(record.point_id)
+  const id = trimmed(record.point_id)
   if (rejectUndone && rows.some((row) => reverses(row, id)))
     throw new Error('原积分编号已撤销，保留原账待核对')
   const [occupant] = rowsWithId(rows, id)
@@ -94,7 +95,7 @@ function writeMethod(
     if (isSameRow(occupant, record)) return undefined
     throw new Error('同编号积分已存在不同内容，未覆盖原账')
   }
-  const [stored] = rowsWithId(rows, isReversal(record) ? text(seen.point_id) : id)
+  const [stored] = rowsWithId(rows, isReversal(record) ? trimmed(seen.point_id) : id)
   if (!isSameRow(stored, seen)) throw new Error('同编号原积分已变化，请重新读账后核对')
   const objection = undoStatus(rows, seen)
   if (objection) throw new Error(objection)
@@ -106,10 +107,10 @@ function writeMethod(
 }
 
 function readBack(rows: readonly StoredRow[], { record, seen }: Change): StoredRow {
-  const [saved] = rowsWithId(rows, text(record.point_id))
+  const [saved] = rowsWithId(rows, trimmed(record.point_id))
   if (!saved || !isSameRow(saved, record)) throw new Error('积分写后读回内容不一致')
   if (seen && isReversal(record)) {
-    const reversed = text(seen.point_id)
+    const reversed = trimmed(seen.point_id)
     const links = rows.filter((row) => isLinkedTo(row, reversed))
     if (!isSameRow(rowsWithId(rows, reversed)[0], seen) || links.length !== 1) {
       throw new Error('撤销写后原笔或配对已变化')

@@ -25,6 +25,11 @@ describe('fitness', () => {
     expect(lines?.includes('仰卧起坐|缺项|待折算|待评级|未录入原始成绩')).toBe(lacks)
   })
 
+  test('a BMI is shown as it was rounded', () => {
+    const items = { bmi: { raw: 25.39362308670672, value: 25.4, score: 60, grade: '肥胖' } }
+    expect(linesOf(reportOn({ items }), 'fitness-detail')).toEqual(['BMI|25.4|60|肥胖|—'])
+  })
+
   test('a name appears only when asked for, an id never', () => {
     const record = { student_uid: 'uid-7', match: { name: '王雨桐', student_number: '50317' } }
     expect(JSON.stringify(reportOn(record, { includeNames: 'true' }))).not.toContain('王雨桐')

@@ -1,4 +1,4 @@
-import { entryOf, type Fields, fieldsOf, isSet } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isSet, rowsOf } from '../../../kit/plain-data.ts'
 import type { ReportSection, ReportSnapshot } from '../snapshot.ts'
 import {
   type DetailedMeta,
@@ -6,7 +6,6 @@ import {
   type Person,
   percentPoints,
   personTables,
-  rowsOf,
   show,
   snapshotOf,
   table,

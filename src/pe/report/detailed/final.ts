@@ -1,4 +1,4 @@
-import { entryOf, type Fields, fieldsOf, isSet, textOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isSet, rowsOf, textOf } from '../../../kit/plain-data.ts'
 import type { ReportSection, ReportSnapshot } from '../snapshot.ts'
 import {
   countOf,
@@ -8,7 +8,6 @@ import {
   pct,
   percentPoints,
   personTables,
-  rowsOf,
   show,
   snapshotOf,
   table,

@@ -1,4 +1,4 @@
-import { entryOf, type Fields, fieldsOf, isMap, isSet, listOf } from '../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, isMap, isSet, listOf, rowsOf } from '../../../kit/plain-data.ts'
 import { itemsBySex } from '../../fitness/analysis/items-by-sex.ts'
 import type { ReportSection, ReportSnapshot } from '../snapshot.ts'
 import {
@@ -8,7 +8,6 @@ import {
   type Person,
   pct,
   personTables,
-  rowsOf,
   show,
   snapshotOf,
   table,
@@ -172,7 +171,8 @@ function itemCells(key: string, result: unknown, flag: string | undefined, FA: S
   // A feed may give the raw result as a bare number.
   const { raw, value, score, grade } =
     typeof result === 'number' ? fieldsOf({ raw: result }) : fieldsOf(result)
-  const entered = raw ?? value
+  // BMI is judged unrounded, and shown rounded.
+  const entered = key === 'bmi' ? (value ?? raw) : (raw ?? value)
   const rawText = isSet(entered) ? show(FA.fmtRaw?.(key, entered) ?? entered) : '缺项'
   if (flag)
     return [rawText, isSet(score) ? asHistory(score) : '待折算', flag, `${flag}，原始与折算仅作历史参考`]

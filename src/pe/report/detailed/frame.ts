@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isSet, listOf, textOf } from '../../../kit/plain-data.ts'
+import { fieldsOf, isSet, listOf, textOf } from '../../../kit/plain-data.ts'
 import type { Cell, ReportItem, ReportSection, ReportSnapshot } from '../snapshot.ts'
 
 export interface DetailedMeta {
@@ -105,7 +105,5 @@ export const pct = (fraction: unknown): string =>
 export const percentPoints = (points: unknown): string => (points == null ? '—' : `${textOf(points)}%`)
 
 export const countOf = (value: unknown): number => Number(textOf(value)) || 0
-
-export const rowsOf = (list: unknown): Fields[] => listOf(list).map(fieldsOf)
 
 export const textsOf = (list: unknown): string[] => listOf(list).map(textOf)

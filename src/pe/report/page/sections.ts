@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, listOf, textOf } from '../../../kit/plain-data.ts'
+import { twoDigits } from '../../../kit/text/two-digits.ts'
 import { chartOf } from './charts.ts'
 import { cards, readFigures, shown } from './figures.ts'
 
@@ -29,7 +30,7 @@ function readSection(section: Fields, position: number): Section {
     .slice(0, 48)
   return {
     anchor: id || `section-${position}`,
-    number: String(position).padStart(2, '0'),
+    number: twoDigits(position),
     title: shown(section['title']) || '未命名部分',
     content: contentOf(section) || '<p class="muted">本部分暂时没有可展示的数据。</p>',
   }

@@ -7,7 +7,7 @@ import type { Connection, Writing } from './connection.ts'
 import { resultsOf, writeMarks } from './marking.ts'
 import type { StoredRecord, StoreName, TeamRecord, TeamSessionRow } from './rows.ts'
 
-export interface SavedRecord {
+interface SavedRecord {
   record: StoredRecord
   /** Null for a duplicate. */
   judge: PbJudgement | null

@@ -15,8 +15,6 @@ export interface TeamWorld {
   alert(text: string): void
 }
 
-export type TeamStore = ReturnType<typeof createTeamStore>
-
 /** A new id for a result. */
 export const uid = ({ clock, random }: Pick<TeamWorld, 'clock' | 'random'>): string =>
   `r${clock.now().toString(36)}${random.fraction().toString(36).slice(2, 8)}`

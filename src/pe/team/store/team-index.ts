@@ -1,5 +1,5 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { fieldsOf, isMap, listOf, textOf } from '../../../kit/plain-data.ts'
+import { fieldsOf, mapsIn, textOf } from '../../../kit/plain-data.ts'
 import type { TeamEntry, TeamIndex, TeamMemberRow } from './rows.ts'
 
 export const INDEX_KEY = 'mingtai.pe-team.v1'
@@ -9,7 +9,7 @@ export function createTeamIndex(local: KeyStore | undefined, alert: (text: strin
   function index(): TeamIndex {
     try {
       const stored = fieldsOf(JSON.parse(local?.get(INDEX_KEY) ?? 'null'))
-      const rows = (name: string) => listOf(stored[name]).filter(isMap)
+      const rows = (name: string) => mapsIn(stored[name])
       return { ...stored, teams: rows('teams') as TeamEntry[], members: rows('members') as TeamMemberRow[] }
     } catch {
       return { teams: [], members: [] }

@@ -32,26 +32,32 @@ export const operatorConsole: TourDefinition = {
     {
       t: '先用授权账号登录',
       d: '先登录有管理权限的账号，再输入管理员密钥。没有权限的账号打不开这里。',
+      sel: '#admin-key',
     },
     {
       t: '选择要办的事',
       d: '用户、用户反馈和中考标准审核各有一栏。先选好，再往下看。',
+      sel: '.admin-tabs',
     },
     {
       t: '处理用户反馈',
       d: '可以只看未读，也可以按类型看。读完一条，再把它标为已读。',
+      sel: '#admin-tab-feedback',
     },
     {
       t: '审核共享标准',
       d: '老师们共享的中考标准在这里审核。先核对地区、届别和项目，再做决定。',
+      sel: '#admin-tab-standards',
     },
     {
       t: '看懂审核状态',
       d: '“正常”“存疑”“已下架”各是一种状态。改动之前，先看看老师们怎么说。',
+      sel: '#admin-tab-standards',
     },
     {
       t: '核对后再退出',
       d: '操作以后看一眼结果有没有更新。离开电脑之前，记得退出登录。',
+      sel: '#admin-session button',
     },
   ],
 }

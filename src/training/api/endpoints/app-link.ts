@@ -1,6 +1,5 @@
-import { fieldsOf } from '../../../kit/plain-data.ts'
+import { fieldsOf, parseJson } from '../../../kit/plain-data.ts'
 import type { AppRole, TeacherExchange } from '../../identity/people.ts'
-import { parseJson } from '../../parse-json.ts'
 import type { TrainingEnv } from '../../training-env.ts'
 import type { ApiEnvelope } from '../envelope.ts'
 import { type ApiError, filledText, isApiError, kindOfStatus, makeApiError } from '../errors.ts'

@@ -40,8 +40,6 @@ export type AthletePatch = Partial<Omit<AthleteDto, 'id' | 'updatedAt' | 'create
 export type CheckedUpdate =
   { status: 'ok'; data: AthleteDto } | { status: 'stale'; current: AthleteDto | null } | { status: 'removed' }
 
-export type AthletesApi = ReturnType<typeof createAthletesApi>
-
 const CREATE = 'athlete-create'
 const CREATED_AND_REMOVED =
   '这位学员此前已提交成功但随后被删除，没有自动重建。如确需新增，请再点一次保存（将作为新学员创建）。'

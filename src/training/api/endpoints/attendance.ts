@@ -42,12 +42,12 @@ export interface AttendanceStats {
 }
 
 /** Without a status the cloud decides by the cut-off between on time and late. */
-export interface CheckIn {
+interface CheckIn {
   athleteId: string
   status?: AttendanceStatus
 }
 
-export type SessionReceipt = ApiEnvelope & { count?: number; session?: string; replayed?: boolean }
+type SessionReceipt = ApiEnvelope & { count?: number; session?: string; replayed?: boolean }
 
 export function createAttendanceApi(client: TrainingApiClient) {
   return {

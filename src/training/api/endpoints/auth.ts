@@ -1,6 +1,5 @@
-import { fieldsOf } from '../../../kit/plain-data.ts'
+import { fieldsOf, parseJson } from '../../../kit/plain-data.ts'
 import type { SchoolEntry, TrainingUser } from '../../identity/people.ts'
-import { parseJson } from '../../parse-json.ts'
 import type { ClientDeps, TrainingApiClient } from '../client.ts'
 import type { ApiEnvelope } from '../envelope.ts'
 import { filledText } from '../errors.ts'

@@ -51,7 +51,7 @@ export interface SeasonPlayer {
   playSeconds: number
 }
 
-export interface SeasonStats {
+interface SeasonStats {
   players: SeasonPlayer[]
 }
 

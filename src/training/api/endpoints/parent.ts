@@ -18,8 +18,7 @@ export interface BoundChild extends PendingBinding {
   coachComment?: string | null
 }
 
-export type ResolvedCode =
-  { valid: true; schoolId: string; schoolName?: string } | { valid: false; reason?: string }
+type ResolvedCode = { valid: true; schoolId: string; schoolName?: string } | { valid: false; reason?: string }
 
 /** The options of every call that a parent makes. */
 export const asParent = (token: string) => ({ headers: { 'X-Parent-Token': token } })

@@ -1,6 +1,6 @@
 import type { TrainingApiClient } from '../client.ts'
 
-export interface PhoneLinkRequest {
+interface PhoneLinkRequest {
   phone: string
   password: string
   code: string

@@ -2,14 +2,14 @@ import type { Fields } from '../../../kit/plain-data.ts'
 import type { TrainingApiClient } from '../client.ts'
 import type { ApiEnvelope } from '../envelope.ts'
 
-export interface Shot {
+interface Shot {
   athleteId: string
   zone: number
   made: 0 | 1
   matchId?: string | undefined
 }
 
-export interface ShotHeatmap {
+interface ShotHeatmap {
   zones: Fields
   total?: Fields
 }

@@ -32,7 +32,7 @@ export interface NewTeam {
   includeAllAthletes?: boolean
 }
 
-export type TeamList = ApiEnvelope<TrainingTeam[]> & { sportAthleteCounts?: Record<string, number> }
+type TeamList = ApiEnvelope<TrainingTeam[]> & { sportAthleteCounts?: Record<string, number> }
 
 export function createTeamsApi(client: TrainingApiClient) {
   return {

@@ -1,3 +1,4 @@
+import { sumOf } from '../../../kit/numbers.ts'
 import { listOf } from '../../../kit/plain-data.ts'
 import type { AttendanceStats } from '../../api/endpoints/attendance.ts'
 import type { ScoreSeries } from '../../records/records-api.ts'
@@ -37,7 +38,7 @@ export function growthRowsOf(
 
 export function averageImprovement(rows: readonly GrowthRow[]): number | null {
   const known = rows.flatMap(({ improvementPct }) => improvementPct ?? []).filter(Number.isFinite)
-  return known.length > 0 ? known.reduce((sum, one) => sum + one) / known.length : null
+  return known.length > 0 ? sumOf(known) / known.length : null
 }
 
 /** With a plus before a gain. */

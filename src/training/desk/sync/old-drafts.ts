@@ -1,6 +1,5 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { isMap } from '../../../kit/plain-data.ts'
-import { parseJson } from '../../parse-json.ts'
+import { isMap, parseJson } from '../../../kit/plain-data.ts'
 
 export interface OldDraftCount {
   count: number

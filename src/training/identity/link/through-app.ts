@@ -1,6 +1,6 @@
 import { fieldsOf, textOf } from '../../../kit/plain-data.ts'
+import { pause } from '../../../kit/time/pause.ts'
 import { errorInfo } from '../../api/error-classifier.ts'
-import { pause } from '../../pause.ts'
 import { type HostAccount, hostIdentityText } from '../host-snapshot.ts'
 import type { TeacherExchange } from '../people.ts'
 import { type Attempt, failed, type LinkDeps, type LinkResult } from './deps.ts'

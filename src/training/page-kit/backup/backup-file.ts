@@ -1,5 +1,4 @@
-import { type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
-import { parseJson } from '../../parse-json.ts'
+import { type Fields, fieldsOf, isMap, listOf, parseJson } from '../../../kit/plain-data.ts'
 import { isBusinessBackup } from '../../store/backup.ts'
 
 /** The cloud writes it and reads it back; the phone knows only its outer shape. */
@@ -25,7 +24,7 @@ export const BUSINESS_BACKUP_TABLES = [
   'tactics',
 ] as const
 
-export const BASIC_BACKUP_TABLES = ['athletes', 'groups', 'records', 'attendance', 'settings'] as const
+const BASIC_BACKUP_TABLES = ['athletes', 'groups', 'records', 'attendance', 'settings'] as const
 
 const NO_BACKUP = '文件不是有效的训练备份'
 

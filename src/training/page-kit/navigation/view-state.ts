@@ -1,6 +1,5 @@
-import { type Fields, fieldsOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, parseJson } from '../../../kit/plain-data.ts'
 import type { Training } from '../../create-training.ts'
-import { parseJson } from '../../parse-json.ts'
 import { vaultKey } from '../../vault/keys.ts'
 
 /** Where the coach was when they last left the application. */

@@ -1,6 +1,6 @@
 import type { HalfDay } from '../../../kit/cloud-days.ts'
 import { SESSION_LABELS } from '../../catalogue/attendance-schedule.ts'
-import '../../../kit/ui/chip.css'
+import { Switch } from '../../widgets/switch.tsx'
 
 interface SessionSwitchProps {
   chosen: HalfDay
@@ -8,21 +8,6 @@ interface SessionSwitchProps {
   onChoose: (session: HalfDay) => void
 }
 
-const SESSIONS = ['morning', 'afternoon'] as const
+const OPTIONS = (['morning', 'afternoon'] as const).map((key) => ({ key, label: SESSION_LABELS[key] }))
 
-export const SessionSwitch = ({ chosen, disabled, onChoose }: SessionSwitchProps) => (
-  <div class="m-switch">
-    {SESSIONS.map((session) => (
-      <button
-        key={session}
-        type="button"
-        class={session === chosen ? 'on' : undefined}
-        aria-pressed={session === chosen}
-        disabled={disabled}
-        onClick={() => onChoose(session)}
-      >
-        {SESSION_LABELS[session]}
-      </button>
-    ))}
-  </div>
-)
+export const SessionSwitch = (props: SessionSwitchProps) => <Switch options={OPTIONS} {...props} />

@@ -1,8 +1,10 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
+import { SIGN_IN_CHANGED } from '../../api/client.ts'
 import type { Training } from '../../create-training.ts'
 import type { Current } from '../../identity/people.ts'
 import { type Scope, useUntilReplaced } from '../../page-kit/scope.ts'
 import type { PageServices } from '../../page-kit/services.ts'
+import { useWrite, type Write } from '../../page-kit/use-write.ts'
 import { useTraining } from '../../use-training.ts'
 
 /** The parent that a page works for. Without a token it is never current. */
@@ -49,6 +51,19 @@ export function useParentScope(leave: () => unknown): { scope: ParentScope; look
     ),
     lookAgain() {
       if (held && !held.same()) hold(present())
+    },
+  }
+}
+
+/** A page may outlast its parent's token. A press then sends nothing, and says why. */
+export function useParentWrite(scope: ParentScope): Write {
+  const { overlays } = useTraining()
+  const { busy, run } = useWrite(scope)
+  return {
+    busy,
+    run(work) {
+      if (!scope.current()) overlays.toast(scope.token ? SIGN_IN_CHANGED : '请先登录')
+      return run(work)
     },
   }
 }

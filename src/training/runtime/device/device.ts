@@ -1,4 +1,5 @@
 import { fromBase64 } from '../../../kit/bytes.ts'
+import { startDownload } from '../../../kit/download.ts'
 import { jpegFrom } from '../../../kit/photo/jpeg.ts'
 import { chooseFile } from './choosers.ts'
 import { copyText } from './clipboard.ts'
@@ -44,14 +45,7 @@ export const browserDevice = (): Device => ({
     if (!photo) return undefined
     return new Blob([fromBase64(photo.slice(photo.indexOf(',') + 1))], { type: 'image/jpeg' })
   },
-  download(file) {
-    const href = URL.createObjectURL(file)
-    const link = Object.assign(document.createElement('a'), { href, download: file.name })
-    document.body.append(link)
-    link.click()
-    link.remove()
-    setTimeout(() => URL.revokeObjectURL(href), DOWNLOAD_MS)
-  },
+  download: (file) => startDownload(file, file.name, DOWNLOAD_MS),
   canShare: (file) => navigator.canShare?.({ files: [file] }) ?? false,
   share: (file) => navigator.share({ files: [file], title: file.name }),
   copyText,

@@ -31,6 +31,10 @@ export function useLongPress(presses: Presses) {
     onPointerUp: release,
     onPointerCancel: release,
     onPointerLeave: release,
+    onTouchEnd(event: TouchEvent) {
+      // Where the system's own long press takes longer, the lift would tap the question that has just opened.
+      if (wasLong.current && event.cancelable) event.preventDefault()
+    },
     onContextMenu: (event: Event) => event.preventDefault(),
     onClick(event: MouseEvent) {
       if (presses.exclusive) event.stopPropagation()

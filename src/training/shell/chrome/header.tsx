@@ -37,8 +37,8 @@ function WayBack({ place, moves }: Props) {
   const ready = place.ready.value
   if (ready && !isLocalTab(place.path.value)) {
     return (
-      <button type="button" class="m-link" onClick={() => moves.go(place.backTo.value)}>
-        {`‹ 返回${returnLabel(place.backTo.value)}`}
+      <button type="button" class="m-link" onClick={() => place.active.value && moves.back()}>
+        {`‹ 返回${place.overMatch.value ? '比赛' : returnLabel(place.backTo.value)}`}
       </button>
     )
   }

@@ -16,7 +16,7 @@ export interface Moves {
   go(route: string): Promise<void>
   /** Saves, closes the vault and goes to the phone's home page, on this tab if one is named. */
   leave(homeTab?: string): Promise<void>
-  /** From a sub-page to its tab, and from there out. */
+  /** From a sub-page to its tab or its match, and from a tab out. */
   back(): Promise<void>
 }
 
@@ -32,12 +32,14 @@ export function createMoves(deps: Deps): Moves {
   let navigating = false
   const isFree = () => !leaving.peek() && !navigating && !hasOpenLayer()
 
-  async function switchTo(route: string): Promise<void> {
+  async function whenFree(move: () => Promise<unknown>): Promise<void> {
     if (!isFree()) return
     navigating = true
-    await navigation.navigateTraining(route)
+    await move()
     navigating = false
   }
+
+  const switchTo = (route: string) => whenFree(() => navigation.navigateTraining(route))
 
   async function saveAndClose(): Promise<boolean> {
     await navigation.saveTrainingChanges()
@@ -66,7 +68,9 @@ export function createMoves(deps: Deps): Moves {
     leaving,
     go: async (route) => (place.active.peek() ? switchTo(route) : undefined),
     leave,
-    back: () =>
-      !place.ready.peek() || isLocalTab(place.path.peek()) ? leave() : switchTo(place.backTo.peek()),
+    back() {
+      if (!place.ready.peek() || isLocalTab(place.path.peek())) return leave()
+      return place.overMatch.peek() ? whenFree(navigation.navigateBack) : switchTo(place.backTo.peek())
+    },
   }
 }

@@ -15,6 +15,8 @@ export interface Place {
   active: ReadonlySignal<boolean>
   /** The tab that the way back leads to; on a local tab, that one. */
   backTo: ReadonlySignal<string>
+  /** The page was opened from a match, which the way back must not close in the middle of the game. */
+  overMatch: ReadonlySignal<boolean>
 }
 
 export function createPlace({
@@ -39,5 +41,6 @@ export function createPlace({
     ready,
     active: computed(() => ready.value && vault.state.value.ready),
     backTo,
+    overMatch: computed(() => router.pages.value.stack.at(-2)?.path === '/packages/matches/detail'),
   }
 }

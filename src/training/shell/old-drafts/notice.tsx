@@ -1,8 +1,9 @@
 import type { ComponentChildren } from 'preact'
-import { useEffect, useLayoutEffect, useState } from 'preact/hooks'
+import { useEffect, useState } from 'preact/hooks'
 import { TextButton } from '../../../kit/ui/button.tsx'
 import { Notice } from '../../../kit/ui/notice.tsx'
 import { hasOpenLayer } from '../../../kit/ui/open-layers.ts'
+import { useCovered } from '../../../kit/ui/use-covered.ts'
 import { useTraining } from '../../use-training.ts'
 import { stopAll } from '../on-change.ts'
 import { readLegacyTeamDrafts, summaryLine, trainingRoleAllowed } from './scan.ts'
@@ -57,15 +58,10 @@ export function OldDraftsNotice() {
   )
 }
 
+const isCovered = () => hasOpenLayer() && !document.querySelector('[data-training-gate="pending"]')
+
 /** Under a sheet or dialog it cannot be seen, but keeps its place, so that the page does not jump. */
 function Frame({ children }: { children: ComponentChildren }) {
-  const [covered, setCovered] = useState(false)
-  useLayoutEffect(() => {
-    const look = () => setCovered(hasOpenLayer() && !document.querySelector('[data-training-gate="pending"]'))
-    const watch = new MutationObserver(look)
-    watch.observe(document.body, { childList: true })
-    look()
-    return () => watch.disconnect()
-  }, [])
+  const covered = useCovered(isCovered)
   return <div class={`m-block training-draft-notice${covered ? ' covered' : ''}`}>{children}</div>
 }

@@ -1,7 +1,6 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { type Fields, fieldsOf, isMap, listOf } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isMap, listOf, parseJson } from '../../../kit/plain-data.ts'
 import { SUB_EVENTS } from '../../catalogue/sub-events.ts'
-import { parseJson } from '../../parse-json.ts'
 
 /** Only counts: nobody knows whose such a draft is, so no name and no score is shown. */
 export interface LegacyTeamDraftSummary {

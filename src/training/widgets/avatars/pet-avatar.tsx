@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
+import { clamp } from '../../../kit/numbers.ts'
 import { useLongPress } from '../../runtime/device/long-press.ts'
 import { petOf } from './pets.ts'
 import './avatars.css'
@@ -19,7 +20,7 @@ const COMPACT = 52
 
 export function PetAvatar({ type, level, size = 64, animate = false, interactive = true }: PetAvatarProps) {
   const pet = petOf(type ?? '')
-  const shownLevel = Math.min(3, Math.max(1, level || 1))
+  const shownLevel = clamp(level || 1, 1, 3)
   const [response, respond] = useState<{ kind: keyof typeof RESPONSE_MS }>()
   const press = useLongPress({
     onPress: () => respond({ kind: 'tap' }),

@@ -5,7 +5,7 @@ import './charts.css'
 
 export interface EnergyRingProps {
   percent: number
-  /** In pixels. */
+  /** In pixels at the usual size of text: it grows with the figures in it. */
   size?: number
   /** In hundredths of the size. */
   stroke?: number
@@ -29,7 +29,7 @@ export function EnergyRing({
   const { radius, dash, offset } = ring(percent, stroke)
   const border = `${Math.max(2, stroke - 7)}px solid ${track}`
   return (
-    <div class="chart-ring" style={{ inlineSize: `${size}px`, blockSize: `${size}px`, border }}>
+    <div class="chart-ring" style={{ inlineSize: `${size / 16}rem`, border }}>
       <svg viewBox="0 0 100 100" fill="none" stroke-width={stroke} aria-hidden="true">
         <linearGradient id={gradient} x2="1" y2="1">
           <stop style={{ stopColor: from }} />

@@ -1,5 +1,4 @@
-export const clamp = (value: number, least: number, most: number): number =>
-  Math.min(most, Math.max(least, value))
+import { clamp, sumOf } from '../../../kit/numbers.ts'
 
 /** Each bar's length in percent of its row: never so short that it cannot be seen. */
 export function barLengths(items: readonly { value: number; percent?: number | undefined }[]): number[] {
@@ -20,11 +19,10 @@ export interface Stack {
 }
 
 export function stacks(columns: readonly (readonly number[])[]): Stack[] {
-  const totalOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
-  const scale = Math.max(1, ...columns.map(totalOf))
+  const scale = Math.max(1, ...columns.map(sumOf))
   const labelEvery = Math.ceil(columns.length / 10)
   return columns.map((values, index) => {
-    const total = totalOf(values)
+    const total = sumOf(values)
     return {
       total,
       height: Math.max(3, (total / scale) * 100),

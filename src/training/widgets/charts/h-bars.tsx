@@ -24,8 +24,10 @@ export function HBars({ items, unit = '', color = 'var(--track)', emptyText = 'æ
     <ul class="chart-bars">
       {items.map((item, index) => (
         <li key={index} style={{ '--tone': item.color ?? color }}>
-          <span class="m-grow">{item.label}</span>
-          {item.hint && <span class="m-muted">{item.hint}</span>}
+          <p>
+            <span>{item.label}</span>
+            {item.hint && <span class="m-muted">{item.hint}</span>}
+          </p>
           <b>
             <span class="m-num">{item.value}</span>
             {unit}

@@ -1,3 +1,4 @@
+import { sumOf } from '../../../../src/kit/numbers.ts'
 import { matchCapability } from '../../../../src/training/catalogue/match-capability.ts'
 import type { SportKey } from '../../../../src/training/catalogue/sports.ts'
 import type { SchoolDb } from '../../ground/school-rows.ts'
@@ -15,8 +16,6 @@ const STATS: Partial<Record<SportKey, Counts>> = {
   tennis: { point: 1, ace: 1, winner: 0, unforced_error: 0 },
 }
 
-const sum = (numbers: number[]) => numbers.reduce((total, one) => total + one, 0)
-
 export const statKeysOf = (sport: SportKey): string[] =>
   matchCapability(sport).teamStats ? Object.keys(STATS[sport] ?? {}) : []
 
@@ -24,7 +23,7 @@ export const statKeysOf = (sport: SportKey): string[] =>
 export function boxScore(school: SchoolDb, match: Match) {
   const members = playersOf(school, match)
   const scoreOf = (side: string) =>
-    sum(members.filter((one) => one.side === side).map(({ points }) => points))
+    sumOf(members.filter((one) => one.side === side).map(({ points }) => points))
   const [scoreA, scoreB] = [scoreOf('A'), scoreOf('B')]
   const displayScoreA = match.finalScoreA ?? scoreA
   const displayScoreB = match.finalScoreB ?? scoreB
@@ -53,7 +52,7 @@ export function seasonPlayers(school: SchoolDb, sport: string) {
       for (const [key, count] of own.flatMap(({ stats }) => Object.entries(stats))) {
         totals[key] = (totals[key] ?? 0) + count
       }
-      const points = sum(own.map((outing) => outing.points))
+      const points = sumOf(own.map((outing) => outing.points))
       return {
         athleteId,
         name: own[0]?.name,
@@ -61,7 +60,7 @@ export function seasonPlayers(school: SchoolDb, sport: string) {
         points,
         avgPoints: Number((points / own.length).toFixed(1)),
         played: own.length,
-        playSeconds: sum(own.map(({ playSeconds }) => playSeconds)),
+        playSeconds: sumOf(own.map(({ playSeconds }) => playSeconds)),
       }
     })
     .sort((one, other) => other.points - one.points)
@@ -82,8 +81,8 @@ export function leagueTable(school: SchoolDb) {
         w: count('W'),
         d: count('D'),
         l: count('L'),
-        gf: sum(own.map(({ displayScoreA }) => displayScoreA)),
-        ga: sum(own.map(({ displayScoreB }) => displayScoreB)),
+        gf: sumOf(own.map(({ displayScoreA }) => displayScoreA)),
+        ga: sumOf(own.map(({ displayScoreB }) => displayScoreB)),
       }
     })
     .sort((one, other) => other.points - one.points)
@@ -103,7 +102,7 @@ function playersOf(school: SchoolDb, match: Match) {
         name: athlete?.name ?? '已删除的学员',
         mainEvent: athlete?.event,
         side,
-        points: sum(own.map(({ statKey }) => STATS[match.sport]?.[statKey] ?? 0)),
+        points: sumOf(own.map(({ statKey }) => STATS[match.sport]?.[statKey] ?? 0)),
         playSeconds,
         stats,
       }

@@ -1,3 +1,4 @@
+import { startDownload } from '../../../../src/kit/download.ts'
 import type { FitnessBatchMeta } from '../../../../src/pe/fitness/store/batch-index.ts'
 import { type Core, districtWorkbook } from '../../school/fitness/workbooks.ts'
 import { readWorkbook } from './read-workbook.ts'
@@ -59,7 +60,5 @@ async function check(core: Core, { batch_id }: FitnessBatchMeta, target: string)
 }
 
 function download(name: string, content: BlobPart): void {
-  const href = URL.createObjectURL(new Blob([content]))
-  Object.assign(document.createElement('a'), { href, download: name }).click()
-  setTimeout(() => URL.revokeObjectURL(href), 60_000)
+  startDownload(new Blob([content]), name, 60_000)
 }

@@ -1,6 +1,6 @@
 import { fieldsOf, isMap, isSet, listOf, setEntry, textOf } from '../../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
 import type { Entered, EntranceRecord } from '../../../entrance/record.ts'
-import { byText } from '../../../fitness/analysis/figures.ts'
 import type { FeedEntranceRecord } from '../../feed/feed.ts'
 import { standardNamedBy } from '../../feed/summaries.ts'
 
@@ -33,7 +33,7 @@ export function aggregateEntranceRecords(
     takeResults(row, record)
     takeMarks(row, record)
   })
-  return [...rows.values()].sort((one, other) => byText(one.record_key, other.record_key))
+  return [...rows.values()].sort((one, other) => byCodeUnits(one.record_key, other.record_key))
 }
 
 /** Whether two things name the same region, cohort and standard. */

@@ -14,26 +14,42 @@ export interface AuditGroup {
 
 const LISTED = 80
 
+export const groupAnchor = (kind: Business, key: string): string => `${kind}-audit-${key}`
+
 /** The markup of the card that lists who is behind each number, and who was left out. */
 export function groupsHtml(kind: Business, groups: readonly AuditGroup[]): string {
+  return cardHtml(kind, groups, (group) => groupBodyHtml(kind, group))
+}
+
+/** The card with only the groups' summaries, for a page that adds each body when it is unfolded. */
+export function foldedGroupsHtml(kind: Business, groups: readonly AuditGroup[]): string {
+  return cardHtml(kind, groups, () => '')
+}
+
+function cardHtml(
+  kind: Business,
+  groups: readonly AuditGroup[],
+  bodyOf: (group: AuditGroup) => string,
+): string {
+  const partOf = (group: AuditGroup) =>
+    `<details id="${groupAnchor(kind, group.key)}"><summary>${escapeText(group.label)} ${group.rows.length} 条</summary>${bodyOf(group)}</details>`
   return [
     '<section class="m-card analysis-audit"><h2>核对样本与未纳入记录</h2>',
     '<p>点统计人数可定位到这里，再查看本页原始值。分组只解释当前总评口径，不会改成绩或把缺项计零。</p>',
-    ...groups.map((group) => groupHtml(kind, group)),
+    ...groups.map(partOf),
     '</section>',
   ].join('')
 }
 
-function groupHtml(kind: Business, { key, label, note, rows }: AuditGroup): string {
+/** What stands under a group's summary. */
+export function groupBodyHtml(kind: Business, { note, rows }: AuditGroup): string {
   const listed = rows.slice(0, LISTED).map((row) => rowHtml(kind, row))
   return [
-    `<details id="${kind}-audit-${key}"><summary>${escapeText(label)} ${rows.length} 条</summary>`,
     `<p>${escapeText(note)}</p>`,
     rows.length > 0 ? `<ul class="analysis-audit-rows">${listed.join('')}</ul>` : '<p>当前没有此类记录。</p>',
     rows.length > LISTED
       ? `<p>共 ${rows.length} 条，先列前 80 条；可按班级筛选或使用“查一个学生”继续定位。</p>`
       : '',
-    '</details>',
   ].join('')
 }
 

@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../kit/group-by.ts'
 import { entryOf, isMap, listOf, textOf } from '../../../../kit/plain-data.ts'
-import { byText, shareOf } from '../../../fitness/analysis/figures.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
+import { shareOf } from '../../../fitness/analysis/figures.ts'
 import { type AnalysisRecord, gradeNumber } from '../../../fitness/analysis/record.ts'
 import type { AutoScoreReport } from '../../../fitness/batch/auto-score.ts'
 import type { FeedFitnessBatch, FeedFitnessRecord } from '../../feed/feed.ts'
@@ -19,6 +20,11 @@ import {
 export interface FitnessEngines {
   FitCore: Omit<Engines['FitCore'], 'expectedViewOf'> & Partial<Engines['FitCore']>
   FA: Pick<Engines['FA'], 'rates' | 'itemStats' | 'bmiStats' | 'totalOf'>
+  /**
+   * Kept by a caller that analyses the same unchanged records under one filter after another. Each is then
+   * scored once, and `scoreReport` counts only what the call has added.
+   */
+  alreadyScored?: WeakMap<FeedFitnessRecord, Examinee>
 }
 
 /** What a rate was computed from. */
@@ -77,18 +83,8 @@ interface Scored extends Pick<FilledFitnessAnalysis, 'ruleVersion' | 'scoreRepor
 }
 
 /** Scores copies of a batch's records with the built-in tables and sums them up. */
-export function analyzeFitnessBatch(batch: Batch, { FitCore, FA }: FitnessEngines): FitnessBatchAnalysis {
-  return analyse(batch, FA, (records) => {
-    const candidates = records.map(candidateOf)
-    return {
-      scoreReport: score(candidates, FitCore),
-      ruleVersion: versionOf(FitCore),
-      examinees: candidates.map((record) => {
-        const view = FitCore.expectedViewOf?.(record.grade, record.gender)
-        return { record, expected: view?.items.length && !view.genderPending ? view.items : null }
-      }),
-    }
-  })
+export function analyzeFitnessBatch(batch: Batch, engines: FitnessEngines): FitnessBatchAnalysis {
+  return analyse(batch, engines.FA, (records) => scoreCopies(records, engines.FitCore, engines.alreadyScored))
 }
 
 /** Sums up a batch that was scored by its own frozen rules; nothing is scored again. */
@@ -152,7 +148,7 @@ function analyse(
   if (rates.n > 0) rates._meta.passRate = rateMeta(rates.pass, rates.n)
   const items = FA.itemStats(scored).map((stat) => itemRowOf(stat, examinees))
   const groupsBy = (labelOf: (record: AnalysisRecord) => string) =>
-    [...groupBy(scored, labelOf)].sort(([one], [other]) => byText(one, other))
+    [...groupBy(scored, labelOf)].sort(([one], [other]) => byCodeUnits(one, other))
   const figuresOf = (label: string, members: AnalysisRecord[]) => ({
     label,
     n: members.length,
@@ -187,6 +183,32 @@ function analyse(
 function stateOf({ flags }: FeedFitnessRecord): 'exempt' | 'abnormal' | 'normal' {
   if (listOf(flags).includes('免测')) return 'exempt'
   return listOf(flags).includes('异常') ? 'abnormal' : 'normal'
+}
+
+function scoreCopies(
+  records: FeedFitnessRecord[],
+  core: FitnessEngines['FitCore'],
+  known?: FitnessEngines['alreadyScored'],
+): Scored {
+  const added = new Map<FeedFitnessRecord, Examinee>()
+  const examinees = records.map((record) => {
+    const examinee = known?.get(record) ?? added.get(record) ?? examineeOf(candidateOf(record), core)
+    if (!known?.has(record)) added.set(record, examinee)
+    return examinee
+  })
+  const scoreReport = score(
+    [...added.values()].map(({ record }) => record),
+    core,
+  )
+  if (scoreReport.error === undefined) for (const [record, examinee] of added) known?.set(record, examinee)
+  // What a failure leaves must not depend on the filters that came before.
+  else if (known) return scoreCopies(records, core)
+  return { examinees, scoreReport, ruleVersion: versionOf(core) }
+}
+
+function examineeOf(record: AnalysisRecord, core: FitnessEngines['FitCore']): Examinee {
+  const view = core.expectedViewOf?.(record.grade, record.gender)
+  return { record, expected: view?.items.length && !view.genderPending ? view.items : null }
 }
 
 /** A failure is reported, and the analysis goes on with what the records brought. */

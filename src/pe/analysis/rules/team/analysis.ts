@@ -1,7 +1,8 @@
 import { groupBy } from '../../../../kit/group-by.ts'
 import { entryOf, listOf, textOf } from '../../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
 import { percentOf } from '../../../entrance/scoring/numbers.ts'
-import { byText, countOf } from '../../../fitness/analysis/figures.ts'
+import { countOf } from '../../../fitness/analysis/figures.ts'
 import type { FeedTeam, FeedTeamAttendance, FeedTeamRecord, FeedTeamRecordPayload } from '../../feed/feed.ts'
 import type { Engines } from '../engines.ts'
 import { attendanceOf, resolveMarks, type TeamAttendanceSummary } from './attendance.ts'
@@ -98,7 +99,7 @@ function judged(records: readonly FeedTeamRecord[], core: Core): FeedTeamRecord[
   const marks = core.recomputePB(records)
   return records
     .map((record) => ({ ...record, is_pb: entryOf(marks, record.record_id)?.is_pb === true }))
-    .sort((one, other) => byText(textOf(one.date), textOf(other.date)))
+    .sort((one, other) => byCodeUnits(textOf(one.date), textOf(other.date)))
 }
 
 function teamNamesOf({ teams, recordPayloads, attendPayloads }: Partial<FeedTeam>): Map<string, string> {

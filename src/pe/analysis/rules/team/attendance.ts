@@ -1,6 +1,7 @@
 import { groupBy } from '../../../../kit/group-by.ts'
 import { isBlank, listOf, textOf } from '../../../../kit/plain-data.ts'
-import { byText, countOf, isNumber } from '../../../fitness/analysis/figures.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
+import { countOf, isNumber } from '../../../fitness/analysis/figures.ts'
 import type { FeedTeamAttendance, FeedTeamAttendPayload } from '../../feed/feed.ts'
 import { timeOf } from '../../times.ts'
 
@@ -42,7 +43,7 @@ function lastVersionOf(versions: readonly FeedTeamAttendance[]): FeedTeamAttenda
 
 function contentOf(version: FeedTeamAttendance): string {
   const content = Object.entries(version).filter(([name]) => name !== 'revision' && name !== 'updated_at')
-  return JSON.stringify(content.sort(([one], [other]) => byText(one, other)))
+  return JSON.stringify(content.sort(([one], [other]) => byCodeUnits(one, other)))
 }
 
 function soleHighest<T>(versions: readonly T[], rankOf: (version: T) => number | null): T | undefined {

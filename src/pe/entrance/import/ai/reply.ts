@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isMap, isSet } from '../../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isMap, isSet, parseJson } from '../../../../kit/plain-data.ts'
 import { asList, cellText, type StructurePair } from '../cells.ts'
 import type { DraftFacts, DraftRules } from '../draft.ts'
 import { groupIdsOf, STRUCTURE_KEYS } from '../vocabulary.ts'
@@ -43,11 +43,7 @@ export function structureOf(reply: AiStandardReply, errors: string[]): Structure
 }
 
 function jsonIn(text: string): unknown {
-  try {
-    return JSON.parse(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
-  } catch {
-    return undefined
-  }
+  return parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
 }
 
 function rulesOf(rules: unknown, errors: string[]): DraftRules | null {

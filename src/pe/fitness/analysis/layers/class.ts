@@ -1,10 +1,11 @@
 import { groupBy } from '../../../../kit/group-by.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
 import { boxStats } from '../../batch/stats.ts'
 import type { ItemKey } from '../../items.ts'
 import { toTenth } from '../../rounding.ts'
 import { syncScoreRuleVersion } from '../../tables/lookup-tables.ts'
-import { byText, isNumber, meanOf } from '../figures.ts'
+import { isNumber, meanOf } from '../figures.ts'
 import { directionOf, gapNameOf, inShownUnit, shownUnitOf } from '../gap-lines.ts'
 import { type AnalysisRecord, classLabelOf, gradeNumber, type Records, unheldItem } from '../record.ts'
 import { type TotalOptions, totalScoreOf } from '../totals.ts'
@@ -29,7 +30,7 @@ export function layerClassOf(given: Records, item: Compared, options: TotalOptio
     }))
     .sort(
       (one, other) =>
-        gradeNumber(one.grade) - gradeNumber(other.grade) || byText(one.classText, other.classText),
+        gradeNumber(one.grade) - gradeNumber(other.grade) || byCodeUnits(one.classText, other.classText),
     )
   return {
     item,

@@ -1,10 +1,11 @@
 import { listOf } from '../../../../kit/plain-data.ts'
+import { byCodeUnits } from '../../../../kit/text/by-code-units.ts'
 import { ITEM_KEYS, type ItemKey } from '../../items.ts'
 import { personOf } from '../../record.ts'
 import { anomalyPending } from '../../scoring/plausibility.ts'
 import { syncScoreRuleVersion } from '../../tables/lookup-tables.ts'
 import { expectedItemsOf, missingCountOf } from '../expected.ts'
-import { byText, countOf } from '../figures.ts'
+import { countOf } from '../figures.ts'
 import {
   averageGapOf,
   type GapLines,
@@ -121,7 +122,7 @@ export function layerStandardAgg(given: Records, { tables }: { tables?: Tables }
     items: [...keys]
       .map((key) => aggregateOf(records, key, tables))
       .filter(({ tested, missing, anomaly }) => tested + missing + anomaly > 0)
-      .sort((one, other) => other.failN - one.failN || byText(one.key, other.key)),
+      .sort((one, other) => other.failN - one.failN || byCodeUnits(one.key, other.key)),
     scoreVersion: syncScoreRuleVersion(),
     note: '分母=实测人数（缺测、异常待核对均单列，绝不算 0 分）；差值口径=国标查分表反查',
   }

@@ -1,11 +1,11 @@
 import type { KeyStore } from '../../../../kit/env/env.ts'
-import { fieldsOf, isMap } from '../../../../kit/plain-data.ts'
+import { fieldsOf, isMap, parseJson } from '../../../../kit/plain-data.ts'
 import type { FitnessDetailRecord } from '../../record.ts'
 import type { StoreBase } from '../base.ts'
 import { deleteRows, loadBatch, rowKey } from '../batch-rows.ts'
 import { bulk, type Reading, transact } from '../database.ts'
 import { underJournal } from '../rollback.ts'
-import { ARCHIVE_INDEX_KEY, parseStored, putBack, writeStrict } from '../storage-keys.ts'
+import { ARCHIVE_INDEX_KEY, putBack, writeStrict } from '../storage-keys.ts'
 import { timeStamp } from '../world.ts'
 
 /** Which students an archive holds. */
@@ -44,7 +44,7 @@ export function readArchiveIndex(local: KeyStore): FitnessArchiveEntry[] {
 }
 
 export function parseArchiveIndex(text: string | null): FitnessArchiveEntry[] {
-  const entries = parseStored(text)
+  const entries = parseJson(text)
   return Array.isArray(entries) ? entries : []
 }
 

@@ -1,5 +1,5 @@
 import type { KeyStore } from '../../../../kit/env/env.ts'
-import { fieldsOf, isMap } from '../../../../kit/plain-data.ts'
+import { fieldsOf, isMap, parseJson } from '../../../../kit/plain-data.ts'
 import {
   type FitnessBatchIndex,
   newestFirst,
@@ -7,7 +7,7 @@ import {
   updateIndex,
   writeIndexStrict,
 } from '../batch-index.ts'
-import { ARCHIVE_INDEX_KEY, INDEX_KEY, parseStored, writeStrict } from '../storage-keys.ts'
+import { ARCHIVE_INDEX_KEY, INDEX_KEY, writeStrict } from '../storage-keys.ts'
 import { parseArchiveIndex, readArchiveIndex, writeArchiveIndex } from './archives.ts'
 import { type BackupContent, isBackedUp } from './backup-file.ts'
 
@@ -32,7 +32,7 @@ function removeOtherKeys(local: KeyStore, { localStorage, fitness }: BackupConte
 }
 
 function takeLists(index: FitnessBatchIndex, text: string, replace: boolean): void {
-  const { exempt, special, lookup }: Partial<FitnessBatchIndex> = fieldsOf(parseStored(text))
+  const { exempt, special, lookup }: Partial<FitnessBatchIndex> = fieldsOf(parseJson(text))
   if (exempt && isMap(exempt)) index.exempt = replace ? exempt : { ...index.exempt, ...exempt }
   if (Array.isArray(special)) index.special = replace ? special : [...index.special, ...special]
   if (lookup) index.lookup = lookup

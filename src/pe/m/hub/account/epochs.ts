@@ -3,7 +3,7 @@ import type { HubServices } from '../hub-services.ts'
 import type { PairOperation } from '../records.ts'
 import type { Epochs } from './services.ts'
 
-export const PAIR_CHANGED = '电脑连接或账号已切换，配对状态已变化，旧操作已停止，原件仍保留'
+const PAIR_CHANGED = '电脑连接或账号已切换，配对状态已变化，旧操作已停止，原件仍保留'
 
 type Deps = Pick<HubServices, 'surroundings' | 'scope' | 'pairs' | 'account'>
 

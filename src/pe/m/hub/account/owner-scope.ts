@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { listOf, parseJson } from '../../../../kit/plain-data.ts'
 import { rememberLast } from '../../../../kit/remember-last.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
@@ -6,7 +7,7 @@ import type { AccountIdentity, OwnerIds } from '../records.ts'
 import type { OwnerScope } from './services.ts'
 
 export const ACCOUNT_SCOPE_KEY = 'pe-m-account-scope.v1'
-export const ROLE_KEY = 'pe-app-active-role'
+const ROLE_KEY = 'pe-app-active-role'
 export const WEB_SCOPE = 'web-local'
 
 export const OWNER_REFUSAL = '请先确认当前教师账号与学校，本机旧资料已封存待核对'
@@ -56,6 +57,12 @@ export function createOwnerScope(env: Pick<Env, 'local' | 'session' | 'clock'>, 
       return JSON.stringify([scope, hub.config.localOnly ? 'local' : hub.connection.destination()])
     },
   }
+}
+
+/** The account that a form scope belongs to. A plain browser's form scope is the destination alone. */
+export function ownerOfFormScope(formScope: string): string {
+  const parts = listOf(parseJson(formScope))
+  return parts.length === 2 ? String(parts[0]) : WEB_SCOPE
 }
 
 /** The session's account record; nothing when it is missing or malformed. */

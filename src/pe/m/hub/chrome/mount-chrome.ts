@@ -31,6 +31,7 @@ export function createMountChrome(
       env.page.listen('pe-m-hub', paint)
       hub.bus.on('scopeChanged', paint)
       hub.bus.on('sameTeacher', paint)
+      hub.bus.on('withdrawn', paint)
     })
     keepStorage(page)
   }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../../../kit/env/test-env.ts'
 import { createServices } from '../create-services.ts'
+import { discardFitness } from '../outbox/discard.ts'
 import type { BusinessReceipt, QueueItem } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { note } from '../testing/note.ts'
@@ -84,6 +85,19 @@ test('a refused record is told of until the teacher knows of it, then the next o
   if (second) notices.dismiss(second)
   expect(notices.current()).toBeUndefined()
   expect(phone.storage.get('pe-m-failed-notice-dismissed')).toBe('{"web-local":["r-0","r-3"]}')
+})
+
+test('a refused record is no longer told of once the last of it is taken back', async () => {
+  const records = [{ student_uid: 'one' }, { student_uid: 'other' }]
+  const { notices, hub, phone } = holding({
+    items: [{ type: 'fitness', data: { records } }],
+    receipts: [{ type: 'fitness', qid: 'q-0' }],
+  })
+  await phone.clock.until(discardFitness(hub, 'q-0', 'one'))
+  expect(notices.current()?.refused).toBe('q-0')
+  await phone.clock.until(discardFitness(hub, 'q-0', 'other'))
+  expect(notices.current()).toBeUndefined()
+  expect(hub.receipts.get('q-0')?.state).toBe('failed')
 })
 
 test('says nothing of a teacher who is not confirmed, and takes no press meant for another one', async () => {

@@ -37,10 +37,13 @@ export type NoticeDeps = Pick<
   | 'refresh'
   | 'changes'
   | 'transfers'
+  | 'bus'
 >
 
 export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: NoticeDeps): QueueNotices {
   const dismissals = createDismissals(env, hub)
+  // Whoever takes a refused record back knows of it. Its receipt stays, for the list of records.
+  hub.bus.on('withdrawn', ({ qid }) => dismissals.add(qid))
 
   const mayShow = () =>
     !hub.surroundings.insideApp() ||
@@ -112,7 +115,7 @@ interface HeldFacts {
   sentOn(item: QueueItem): boolean
 }
 
-export function countHeld(items: readonly QueueItem[], { now, destination, sentOn }: HeldFacts): HeldRecords {
+function countHeld(items: readonly QueueItem[], { now, destination, sentOn }: HeldFacts): HeldRecords {
   const held: HeldRecords = { phoneOnly: 0, otherComputer: 0, sentOn: 0, overdue: 0 }
   for (const item of items) {
     if (item.destination !== destination && sentOn(item)) held.sentOn += 1
@@ -126,7 +129,7 @@ export function countHeld(items: readonly QueueItem[], { now, destination, sentO
 const sum = (held: HeldRecords) => held.phoneOnly + held.otherComputer + held.sentOn + held.overdue
 
 /** Empty when there is nothing to say. */
-export function noticeText(facts: {
+function noticeText(facts: {
   held: HeldRecords
   refused?: Pick<BusinessReceipt, 'reason'> | undefined
   unreadable: number

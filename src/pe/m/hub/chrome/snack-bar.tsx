@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import { SnackBar } from '../../../../kit/ui/snack-bar.tsx'
 
-export interface SnackOptions {
+interface SnackOptions {
   /** The button; 撤销 unless it says something else. */
   label?: string
   onClick?: () => void

@@ -1,3 +1,4 @@
+import { attempt } from '../../../../kit/attempt.ts'
 import type { Env } from '../../../../kit/env/env.ts'
 import { rememberLast } from '../../../../kit/remember-last.ts'
 import type { HubServices } from '../hub-services.ts'
@@ -122,10 +123,10 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, 
       const scope = hub.scope.stored()
       const binding = bindingNow(scope)
       blocked.set(scope, binding)
-      if (scope && binding) quietly(() => env.session.set(`${BLOCK_KEY}:${scope}`, JSON.stringify(binding)))
-      quietly(() => {
+      if (scope && binding) attempt(() => env.session.set(`${BLOCK_KEY}:${scope}`, JSON.stringify(binding)))
+      attempt(() => {
         const key = hub.scope.ownedKey(SNAPSHOT_KEY)
-        quietly(() => env.local.remove(key))
+        attempt(() => env.local.remove(key))
         if (env.local.get(key) !== null) env.local.set(key, '{"invalid":true}')
       })
     },
@@ -135,12 +136,4 @@ export function createConfigCache(env: Pick<Env, 'local' | 'session' | 'page'>, 
 function readSnapshot(text: string): { binding: unknown; config: HubConfig | null } {
   const snapshot = JSON.parse(text) as { binding?: unknown; config?: unknown } | null
   return { binding: snapshot?.binding, config: readHubConfig(snapshot?.config) }
-}
-
-function quietly(act: () => void): void {
-  try {
-    act()
-  } catch {
-    // Best effort: the block in memory holds either way.
-  }
 }

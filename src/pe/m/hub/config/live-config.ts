@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { asText } from '../../../../kit/plain-data.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import { bindingError } from '../link/binding/requests.ts'
@@ -47,7 +48,7 @@ export function createLiveConfig(env: Pick<Env, 'clock' | 'page'>, hub: Deps): L
       const reply = (await hub.transport.fetchJSON(path, { headers }, true)) as Partial<HubConfig> | null
       await requireSame()
       const config = readHubConfig(reply)
-      if (!config) throw new HubError(textOf(reply?.['error']) || '电脑端尚未保存名单')
+      if (!config) throw new HubError(asText(reply?.['error']) || '电脑端尚未保存名单')
       hub.pairs.verifyOwner(config, scope)
       if (computer) hub.config.persistOffline(config, scope, computer)
       hub.config.keepForSession(config, scope, computer)
@@ -58,8 +59,4 @@ export function createLiveConfig(env: Pick<Env, 'clock' | 'page'>, hub: Deps): L
       return config
     },
   }
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

@@ -1,7 +1,8 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { isMap } from '../../../../kit/plain-data.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
-import { isMembers, type LocalRosterEntry } from '../records.ts'
+import type { LocalRosterEntry } from '../records.ts'
 
 export const LOCAL_ROSTER_KEY = 'pe-m-local-roster.v1'
 const DAMAGED_KEY = 'pe-m-damaged-roster.v1'
@@ -31,7 +32,7 @@ export function saveLocalRoster(env: Pick<Env, 'local'>, hub: Deps, rows: readon
 function rosterIn(text: string | null): { rows: LocalRosterEntry[]; whole: boolean } {
   try {
     const list = JSON.parse(text ?? '[]') as LocalRosterEntry[]
-    const rows = list.filter((row) => isMembers(row))
+    const rows = list.filter((row) => isMap(row))
     return { rows, whole: rows.length === list.length }
   } catch {
     return { rows: [], whole: false }

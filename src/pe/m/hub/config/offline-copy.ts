@@ -1,3 +1,4 @@
+import type { Fields } from '../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../records.ts'
 
 const STUDENT_FIELDS = [
@@ -46,10 +47,7 @@ export function offlineCopy(config: HubConfig): HubConfig | undefined {
   }
 }
 
-function present(
-  from: Readonly<Record<string, unknown>>,
-  fields: readonly string[],
-): Record<string, unknown> {
+function present(from: Fields, fields: readonly string[]): Record<string, unknown> {
   return Object.fromEntries(
     fields
       .filter((field) => from[field] !== null && from[field] !== undefined)

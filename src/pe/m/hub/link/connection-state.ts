@@ -1,3 +1,4 @@
+import { fnv1a } from '../../../../kit/bytes/fnv1a.ts'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { Connection, ConnectionMode, SubmitResult } from '../records.ts'
@@ -61,13 +62,6 @@ function labelOf(mode: ConnectionMode, searching: boolean, note: string): string
   const label = Object.hasOwn(LABELS, mode) ? LABELS[mode] : LABELS.connecting
   if (searching) return SEARCHED.includes(mode) ? '正在寻找电脑…' : label
   return note && NOTED.includes(mode) ? `${label} · ${note}` : label
-}
-
-/** 32-bit FNV-1a over the characters' codes. */
-export function fnv1a(text: string): number {
-  let hash = 2_166_136_261
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16_777_619)
-  return hash >>> 0
 }
 
 function whereItStands(subject: string, reply: SubmitResult, current: string, mode: ConnectionMode): string {

@@ -1,3 +1,4 @@
+import { asText, mapsIn } from '../../../../kit/plain-data.ts'
 import { scopeText } from '../account/owner-scope.ts'
 import type { HubServices } from '../hub-services.ts'
 import { identityKey } from '../link/proof/computer-identity.ts'
@@ -43,22 +44,22 @@ export function createRecordBasis(hub: Deps): RecordContexts['basis'] {
 }
 
 /** Reads the configuration's lists; nothing for one that belongs to nobody or has no classes. */
-export function knownClasses(config: HubConfig, live: boolean): KnownClasses | null {
+function knownClasses(config: HubConfig, live: boolean): KnownClasses | null {
   const { owner, __local: phoneOnly } = config
   if (phoneOnly || !Array.isArray(config.classes) || !owner) return null
   if (!ID.test(owner.accountId) || !ID.test(owner.workspaceId)) return null
   return {
     owner: scopeText(owner),
-    classes: rowsOf(config.classes).map((row) => ({
-      id: textOf(row['id'] || row['class_id']),
-      name: textOf(row['name'] || row['className']),
+    classes: mapsIn(config.classes).map((row) => ({
+      id: asText(row['id'] || row['class_id']),
+      name: asText(row['name'] || row['className']),
     })),
-    peClasses: rowsOf(config.peClasses).map((row) => ({
-      id: textOf(row['peClassId']),
-      classId: textOf(row['rosterClassId']),
+    peClasses: mapsIn(config.peClasses).map((row) => ({
+      id: asText(row['peClassId']),
+      classId: asText(row['rosterClassId']),
     })),
-    fitnessBatches: rowsOf(config['fitnessBatches']).map((row) => ({
-      id: textOf(row['batch_id']),
+    fitnessBatches: mapsIn(config['fitnessBatches']).map((row) => ({
+      id: asText(row['batch_id']),
       locked: Boolean(row['locked']),
     })),
     live,
@@ -69,12 +70,4 @@ export function knownClasses(config: HubConfig, live: boolean): KnownClasses | n
 export function onlyOne<T extends { id: string }>(rows: readonly T[], id: string): T | undefined {
   const [found, ...others] = id ? rows.filter((row) => row.id === id) : []
   return others.length > 0 ? undefined : found
-}
-
-function rowsOf(value: unknown): Readonly<Record<string, unknown>>[] {
-  return Array.isArray(value) ? value.filter((row) => typeof row === 'object' && row !== null) : []
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf, rowsOf } from '../../../../kit/plain-data.ts'
 import { scopeText } from '../account/owner-scope.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { ItemDetails, OwnerIds, QueueItem, RecordContext, RecordTarget } from '../records.ts'
@@ -64,7 +65,7 @@ export function detailsOf(item: QueueItem, basis: RecordBasis): ItemDetails {
       studentCount: 0,
     }
   }
-  const data = membersOf(item.data)
+  const data = fieldsOf(item.data)
   const classId = textMember(data, 'classId', 'class_id')
   const rows = studentRows(data)
   const uids = rows.map((row) => row['student_uid']).filter((uid) => uid)
@@ -88,7 +89,7 @@ export function contextOf(item: QueueItem, basis: RecordBasis): RecordContext | 
   const { type, destination, ownerScope } = item
   if (!known?.live || !CLASS_TYPES.includes(type)) return null
   if (destination !== basis.destination || ownerScope !== basis.scope) return null
-  const data = membersOf(item.data)
+  const data = fieldsOf(item.data)
   const { owner } = data
   if (owner && scopeText(owner as OwnerIds) !== known.owner) return null
   const classId = cleanText(data['classId'] ?? data['class_id'], 128)
@@ -118,7 +119,7 @@ export function contextOf(item: QueueItem, basis: RecordBasis): RecordContext | 
 
 /** Reads a stored context, part by part; nothing without an owner and a class. */
 export function cleanContext(value: unknown): RecordContext | null {
-  const context: Partial<Record<keyof RecordContext, unknown>> = membersOf(value)
+  const context: Partial<Record<keyof RecordContext, unknown>> = fieldsOf(value)
   const classId = cleanText(context.classId, 128)
   const className = cleanText(context.className, 120)
   const sourceOwner = matching(OWNER, context.sourceOwner)
@@ -154,34 +155,28 @@ function matching(form: RegExp, value: unknown): string {
   return typeof value === 'string' && form.test(value) ? value : ''
 }
 
-type Members = Readonly<Record<string, unknown>>
-
-function membersOf(value: unknown): Members {
-  return typeof value === 'object' && value !== null ? (value as Members) : {}
-}
-
 /** The first member that is there, when it is a text. */
-function textMember(data: Members, ...members: string[]): string {
+function textMember(data: Fields, ...members: string[]): string {
   const value = members.map((member) => data[member]).find((found) => found !== undefined && found !== null)
   return typeof value === 'string' ? value : ''
 }
 
-function studentRows(data: Members): Members[] {
+function studentRows(data: Fields): Fields[] {
   const rows = data['records'] ?? data['rows'] ?? data['scores']
-  return Array.isArray(rows) ? rows.map(membersOf) : []
+  return rowsOf(rows)
 }
 
-function fitnessProjects(rows: readonly Members[]): string[] {
-  return [...new Set(rows.flatMap(({ items }) => Object.keys(membersOf(items))))]
+function fitnessProjects(rows: readonly Fields[]): string[] {
+  return [...new Set(rows.flatMap(({ items }) => Object.keys(fieldsOf(items))))]
 }
 
-function oneProject(data: Members): string[] {
+function oneProject(data: Fields): string[] {
   const project = textMember(data, 'itemName', 'project_id', 'projectName', 'project')
   return project ? [project] : []
 }
 
 /** The record that this one corrects, cancels or voids. */
-function changedRecord(data: Members): unknown {
+function changedRecord(data: Fields): unknown {
   const change = data['correction'] ?? data['cancel_correction'] ?? data['void_score']
-  return membersOf(change)['target_qid']
+  return fieldsOf(change)['target_qid']
 }

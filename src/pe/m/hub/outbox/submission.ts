@@ -1,13 +1,21 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import { admitTeacher } from '../account/confirm-teacher.ts'
-import { errorFlags, errorText, HubError, type HubErrorFlags } from '../hub-error.ts'
+import { errorFlags, HubError, type HubErrorFlags } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import { hasCapability } from '../link/capabilities.ts'
 import type { PairOperation, Payload, QueueItem, SubmitMeta, SubmitResult } from '../records.ts'
 import { readResubmission } from './resubmission.ts'
 import type { Submission } from './services.ts'
 
-const PHONE_ONLY_TYPES: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance', 'queueview']
+/** What the phone's own roster can be recorded for. Points and term-end results have roads of their own. */
+export const PHONE_ONLY_TYPES: readonly string[] = [
+  'rollcall',
+  'classscore',
+  'fitness',
+  'entrance',
+  'queueview',
+]
 
 const SCOPE_CHANGED = '教师账号或学校已切换，记录保留在原账号待核对'
 const REFUSED = '原批次电脑入账失败，请在原电脑核对，原件仍保留'

@@ -1,4 +1,4 @@
-import { inGroups } from '../../../../kit/in-steps.ts'
+import { inGroups } from '../../../../kit/group-by.ts'
 import { HubError } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { Check } from '../link/services.ts'

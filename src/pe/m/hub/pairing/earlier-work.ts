@@ -1,3 +1,4 @@
+import { parseJson } from '../../../../kit/plain-data.ts'
 import { HubError } from '../hub-error.ts'
 import { bindingError, HEX_64 } from '../link/binding/requests.ts'
 import { sameComputer } from '../link/proof/computer-identity.ts'
@@ -120,12 +121,8 @@ export function ownValues(texts: Texts, scope: string): StoredValue[] {
 }
 
 export function readJson(text: string): object | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? value : undefined
-  } catch {
-    return undefined
-  }
+  const value = parseJson(text)
+  return typeof value === 'object' && value !== null ? value : undefined
 }
 
 function isDate(text: unknown): boolean {

@@ -14,6 +14,8 @@ import { navigationOf } from './record-navigation.ts'
 
 /** The status of a record that was handed to the present computer as a transfer. */
 export const SENT_ON = '已转送当前电脑，等待电脑逐条确认'
+/** How the status of a record that the computer has refused begins. */
+export const REFUSED = '电脑业务入账失败：'
 
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers' | 'changes'>
 
@@ -111,7 +113,7 @@ function statusOf(
   if (answer === 'unclear') return '电脑回执与原记录无法核对，请在原电脑检查；原件仍保留'
   if (sourceUnclear) return '原账号或电脑来源暂不能核对，请回原环境查看'
   if (answer !== 'none' && givenUp) return '电脑已确认放弃这次修改，手机原件保留'
-  if (answer === 'failed') return `电脑业务入账失败：${receipt?.reason || '请在电脑端核对'}`
+  if (answer === 'failed') return `${REFUSED}${receipt?.reason || '请在电脑端核对'}`
   if (answer === 'hub_received') return '电脑已收到，等待业务入账'
   if (answer === 'committed' && transferred) return '已核对写入电脑，手机原件保留'
   if (target === 'current') return '等待补传到当前电脑'

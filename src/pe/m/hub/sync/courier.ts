@@ -1,6 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { isMap } from '../../../../kit/plain-data.ts'
 import type { HubServices } from '../hub-services.ts'
-import type { BusinessReceipt, Payload } from '../records.ts'
+import type { BusinessReceipt } from '../records.ts'
 import { type BoxSubmission, type Delivery, PE_M_SYNC_RELAY as relay } from './sync-relay.ts'
 import {
   type ComputerBox,
@@ -74,9 +75,9 @@ const isBooked = (receipt: BusinessReceipt | null | undefined) =>
 
 /** The computer's reply: the box in its envelope, or the bare box; nothing when it has none. */
 export function readSyncBox(reply: unknown): ComputerBox | undefined {
-  if (!isObject(reply) || reply['ok'] === false) return undefined
+  if (!isMap(reply) || reply['ok'] === false) return undefined
   const { box, alg, entity, at } = reply as Record<string, unknown>
-  const found = isObject(box) ? box : typeof alg === 'string' && alg ? reply : undefined
+  const found = isMap(box) ? box : typeof alg === 'string' && alg ? reply : undefined
   const time = Number(at)
   return (
     found && {
@@ -85,8 +86,4 @@ export function readSyncBox(reply: unknown): ComputerBox | undefined {
       ...(time && { at: time }),
     }
   )
-}
-
-function isObject(value: unknown): value is Payload {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

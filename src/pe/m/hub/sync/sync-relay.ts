@@ -1,6 +1,7 @@
+import { fnv1a } from '../../../../kit/bytes/fnv1a.ts'
 import type { KeyStore } from '../../../../kit/env/env.ts'
+import { fieldsOf, isMap } from '../../../../kit/plain-data.ts'
 import { publish } from '../../../../kit/publish.ts'
-import { fnv1a } from '../link/connection-state.ts'
 import type { Payload } from '../records.ts'
 import { BOXES_KEY } from './stored-boxes.ts'
 
@@ -8,7 +9,7 @@ const MAX_BOXES = 6
 const MAX_MARKS = 100
 
 /** The sealed data of one computer, as the phone carries it to the teacher's other ones. */
-export interface StoredBox {
+interface StoredBox {
   box: Payload
   entity: string
   at: number
@@ -79,11 +80,11 @@ function read(storage: Storage): RelayStore {
   } catch {
     // What can't be read is replaced by the next box.
   }
-  const store = isObject(value) ? value : {}
-  const member = (name: string) => (isObject(store[name]) ? store[name] : {})
+  const store = fieldsOf(value)
+  const member = (name: string) => fieldsOf(store[name])
   return {
     ...store,
-    boxes: Object.fromEntries(Object.entries(member('boxes')).filter(([, stored]) => isObject(stored))),
+    boxes: Object.fromEntries(Object.entries(member('boxes')).filter(([, stored]) => isMap(stored))),
     applied: member('applied'),
     submitted: member('submitted'),
   } as RelayStore
@@ -95,7 +96,7 @@ function remember(
   box: Payload,
   meta: { ownerScope: string; entity?: string; at?: number },
 ): { deviceId: string; digest: string } {
-  if (!deviceId || !isObject(box)) throw new Error('中转仓需要机器标识与加密快照')
+  if (!deviceId || !isMap(box)) throw new Error('中转仓需要机器标识与加密快照')
   const store = read(storage)
   const stored: StoredBox = {
     box,
@@ -180,8 +181,4 @@ function newest<T>(all: Record<string, T>, most: number, timeOf: (one: T) => num
   const entries = Object.entries(all)
   if (entries.length <= most) return all
   return Object.fromEntries(entries.sort((one, other) => timeOf(other[1]) - timeOf(one[1])).slice(0, most))
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

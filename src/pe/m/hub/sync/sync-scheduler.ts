@@ -1,6 +1,6 @@
 import type { KeyStore } from '../../../../kit/env/env.ts'
 import { publish } from '../../../../kit/publish.ts'
-import { errorText } from '../hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { Payload } from '../records.ts'
 import type { PendingBox, SyncRelay } from './sync-relay.ts'
 
@@ -16,7 +16,7 @@ export interface ComputerBox {
   at?: number
 }
 
-export interface SchedulerDeps {
+interface SchedulerDeps {
   storage: Pick<KeyStore, 'get' | 'set'>
   relay: SyncRelay
   api(): SyncView
@@ -115,13 +115,13 @@ function create(deps: SchedulerDeps): SyncScheduler {
       const view = api()
       const cached = relay.summary(storage).length
       const pending = view.connected ? relay.pendingFor(storage, view.deviceId, view).length : 0
-      return { connected: view.connected, cached, pending, text: textOf(view.connected, cached, pending) }
+      return { connected: view.connected, cached, pending, text: statusText(view.connected, cached, pending) }
     },
   }
   return scheduler
 }
 
-function textOf(connected: boolean, cached: number, pending: number): string {
+function statusText(connected: boolean, cached: number, pending: number): string {
   if (!connected) return '还没连上电脑，连上后会自动同步'
   if (pending > 0) return `有 ${pending} 台电脑的数据等着并进来`
   return cached > 0 ? '各台电脑的数据已同步' : '还没有别的电脑的快照需要合并'

@@ -83,8 +83,6 @@ export function testComputer(now: () => Date, origin = HOST) {
   return computer
 }
 
-export type TestComputer = ReturnType<typeof testComputer>
-
 /** A phone with the app, near one computer. `open` starts a page that has not asked anybody anything yet. */
 export function hubPhone(options: Omit<PhoneOptions, 'app' | 'http'> & { app?: Partial<TestApp> } = {}) {
   const witnesses = createStorageWitnesses()

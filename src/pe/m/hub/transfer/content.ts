@@ -1,7 +1,7 @@
+import { asMap, fieldsOf } from '../../../../kit/plain-data.ts'
 import { HubError } from '../hub-error.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import type { ComputerIdentity, OwnerIds, Payload } from '../records.ts'
-import { fieldsOf } from './plain-fields.ts'
 import { MANUAL_RECOVERY, RECOVERABLE } from './recoverable.ts'
 
 export const TYPES = [
@@ -35,7 +35,7 @@ export interface TransferContent {
 
 /** The teacher and school, without anything else; refuses malformed ids. */
 export function readOwner(owner: unknown): OwnerIds {
-  const { accountId, workspaceId } = fieldsOf(owner) ?? {}
+  const { accountId, workspaceId } = fieldsOf(owner)
   if (!isId(accountId, 128) || !isId(workspaceId, 128)) throw new HubError('账号或学校归属无效')
   return { accountId, workspaceId }
 }
@@ -59,18 +59,25 @@ export function readContent(roster: unknown, entries: unknown, mostEntries = MOS
 }
 
 function readStudent(row: unknown, seen: Set<string>): TransferStudent {
-  const { uid, name, className, number, gender, grade } = fieldsOf(row) ?? {}
+  const { uid, name, className, number, gender, grade } = fieldsOf(row)
   if (!isId(uid, 80) || seen.has(uid) || !isShortText(name, 40) || !isShortText(className, 50)) {
     throw new HubError('本机名单存在无效或重复学生，请先核对名单')
   }
   seen.add(uid)
-  return { uid, name, className, number: textOf(number), gender: textOf(gender), grade: textOf(grade) }
+  return {
+    uid,
+    name,
+    className,
+    number: filledText(number),
+    gender: filledText(gender),
+    grade: filledText(grade),
+  }
 }
 
 function readEntry(value: unknown, seen: Set<string>): TransferSource {
-  const fields = fieldsOf(value) ?? {}
+  const fields = fieldsOf(value)
   const { qid, type, at } = fields
-  const data = fieldsOf(fields['data'])
+  const data = asMap(fields['data'])
   const valid =
     typeof qid === 'string' &&
     /^q-[A-Za-z0-9-]{8,80}$/.test(qid) &&
@@ -115,10 +122,10 @@ function isId(value: unknown, longest: number): value is string {
   return typeof value === 'string' && value.length <= longest && /^[A-Za-z0-9_-]+$/.test(value)
 }
 
-function isShortText(value: unknown, longest: number): value is string {
+export function isShortText(value: unknown, longest: number): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= longest
 }
 
-function textOf(value: unknown): string {
+function filledText(value: unknown): string {
   return value ? String(value) : ''
 }

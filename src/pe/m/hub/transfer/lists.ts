@@ -1,15 +1,13 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { MHub, TransferSource } from '../mhub-api.ts'
+import { PHONE_ONLY_TYPES } from '../outbox/submission.ts'
 import type { QueueItem } from '../records.ts'
 import { earlierItems, recoveryEntries } from './earlier-records.ts'
 import { isMarkedFor, readMarker } from './marks.ts'
 
 /** Term-end results are taken by their first computer alone. */
 const CROSS_COMPUTER_TYPES: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance']
-
-/** Points and term-end results have roads of their own. */
-const PHONE_ONLY_TYPES: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance', 'queueview']
 
 type Deps = Parameters<typeof earlierItems>[0] &
   Pick<HubServices, 'scope' | 'connection' | 'outbox' | 'transfers'>

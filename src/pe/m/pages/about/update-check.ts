@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import { type AppInfo, PE_APP_PLATFORM, UPDATE_MANIFEST, type UpdateOffer } from '../../shell/app-platform.ts'
 
 interface AppPlugin {
@@ -40,6 +41,6 @@ export async function checkForUpdate(
   } catch (error) {
     // Browsers tell of a failed request in their own words, and always as this kind of error.
     if (error instanceof TypeError) return { message: '连不上服务器，请检查网络后重试' }
-    return { message: (error instanceof Error && error.message) || '出错了，请稍后重试' }
+    return { message: errorText(error, '出错了，请稍后重试') }
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { SharedStore } from '../../../../kit/env/env.ts'
 import { signedIn, testApp, testPhone } from '../../../../kit/env/test-env.ts'
 import { readTrainingReturn } from './onward.ts'
 import { checkForm, type Filled } from './password/checks.ts'
@@ -47,6 +48,16 @@ test.each([
 ])('the cloud session under %s', async (_, snapshot, stays) => {
   const { phone } = await openPage(testApp({ snapshot }))
   expect(phone.storage.has('pe-teacher-session')).toBe(stays)
+})
+
+test.each<[string, (local: SharedStore) => unknown]>([
+  ['a record that cannot be read', (local) => local.set('pe-m-queue-item:q-1', '{"qid":')],
+  ['a storage that is denied', (local) => Object.assign(local, { denied: () => true })],
+])('before a switch, %s is not counted as no record', async (_, spoil) => {
+  const { tab, page } = await openPage()
+  spoil(tab.env.local)
+  page.switchCheck.review(() => undefined)
+  expect(page.switchCheck.asked.value?.note).toContain('暂时无法核对')
 })
 
 test('a name whose reply shows another school is not kept', async () => {

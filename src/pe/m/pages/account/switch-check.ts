@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals'
-import type { KeyStore } from '../../../../kit/env/env.ts'
+import type { SharedStore } from '../../../../kit/env/env.ts'
 import { fieldsOf, listOf } from '../../../../kit/plain-data.ts'
 import { scopeText } from '../../hub/account/owner-scope.ts'
 import { ITEM_PREFIX } from '../../hub/outbox/storage/outbox-store.ts'
@@ -12,7 +12,7 @@ const LIST_KEY = 'pe-m-queue'
 export type SwitchCheck = ReturnType<typeof createSwitchCheck>
 
 /** Before a teacher leaves account or school: a look at the records that will wait on the phone for them. */
-export function createSwitchCheck(local: KeyStore, account: Account) {
+export function createSwitchCheck(local: SharedStore, account: Account) {
   const asked = signal<{ note: string; next: () => void }>()
   return {
     asked,
@@ -29,8 +29,9 @@ export function createSwitchCheck(local: KeyStore, account: Account) {
   }
 }
 
-/** Nothing when one of them cannot be read. */
-function countRecords(local: KeyStore, owner: OwnerIds): number | undefined {
+/** Nothing when the storage, or one of them, cannot be read. */
+function countRecords(local: SharedStore, owner: OwnerIds): number | undefined {
+  if (local.denied?.()) return undefined
   const read = (key: string): unknown => JSON.parse(local.get(key) ?? 'null')
   try {
     const items = local.keys().filter((key) => key.startsWith(ITEM_PREFIX))

@@ -25,7 +25,7 @@ export function Page({ admin }: { admin: Console }) {
       />
       {admin.loggedIn.value ? (
         <main class="m-main">
-          <div class="admin-spread">
+          <div class="admin-spread" id="admin-session">
             <b>澜跃体育 · 管理端</b>
             <TextButton onPress={admin.logout}>🔒 退出登录</TextButton>
           </div>
@@ -54,6 +54,7 @@ const TabBar = ({ chosen, onChoose }: { chosen: string; onChoose: (tab: string) 
         key={key}
         type="button"
         role="tab"
+        id={`admin-tab-${key}`}
         class={key === chosen ? 'on' : undefined}
         aria-selected={key === chosen}
         onClick={() => onChoose(key)}
@@ -87,6 +88,7 @@ function Login({ admin }: { admin: Console }) {
         <p class="m-muted">即服务器环境变量 PE_ADMIN_KEY 的值。只保存在本标签页会话中，关闭页面自动清除。</p>
         <input
           class="m-input"
+          id="admin-key"
           type="password"
           ref={field}
           placeholder="管理员密钥"

@@ -26,7 +26,7 @@ export interface Narrowed<Row> {
 
 const ALL = '全部'
 
-export function sameClass(a: SchoolClass, b: SchoolClass): boolean {
+function sameClass(a: SchoolClass, b: SchoolClass): boolean {
   return a.id && b.id ? a.id === b.id : a.name === b.name
 }
 

@@ -128,7 +128,7 @@ export const change = (delta: number): Cell =>
 
 /** The positions of the rows that meet a condition. */
 export function positions<Row>(rows: readonly Row[], meets: (row: Row) => unknown): number[] {
-  return rows.flatMap((row, at) => (meets(row) ? [at] : []))
+  return rows.map((row, at) => (meets(row) ? at : -1)).filter((at) => at >= 0)
 }
 
 /** Bars for counts that together are all there is. */

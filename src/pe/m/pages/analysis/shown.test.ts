@@ -32,6 +32,21 @@ test.each([
   ])
 })
 
+test('the numbers under a filter do not depend on the filters before it', () => {
+  const damaged = { gender: 2, _scoreMeta: 'torn' } as Partial<FeedFitnessRecord>
+  for (const girl of [{ gender: 2, items: { run_50m_s: 11 } }, damaged]) {
+    const [filtered, fresh] = [fitnessFeed({}, girl), fitnessFeed({}, girl)]
+    const told = (feed: AnalysisFeed, sex: string) => {
+      const { findings, caveats } = show({ feed, remarks: [] }, 'fitness', { sex })
+      return JSON.stringify([findings, caveats])
+    }
+    told(filtered, '男生')
+    told(filtered, '女生')
+    expect(told(filtered, '')).toBe(told(fresh, ''))
+    expect(told(filtered, '').includes('判分没有完成')).toBe(girl === damaged)
+  }
+})
+
 test('a student who is there twice is pointed out, and each row shows its own results', () => {
   const feed = fitnessFeed(
     { student_uid: 'u' },

@@ -1,5 +1,7 @@
 import { computed, signal } from '@preact/signals'
 import type { Clock, Stop } from '../../../../kit/env/env.ts'
+import { clamp } from '../../../../kit/numbers.ts'
+import { twoDigits } from '../../../../kit/text/two-digits.ts'
 
 const TICK_MS = 250
 
@@ -12,7 +14,7 @@ export function createCountdown(clock: Clock) {
   let stopTicks: Stop | undefined
   let used = false
 
-  const secondsOfField = () => Math.round(Math.min(60, Math.max(1, Number(minutes.peek()) || 1)) * 60)
+  const secondsOfField = () => Math.round(clamp(Number(minutes.peek()) || 1, 1, 60) * 60)
   const stop = () => {
     stopTicks?.()
     running.value = false
@@ -30,11 +32,7 @@ export function createCountdown(clock: Clock) {
     seconds,
     minutes,
     running,
-    face: computed(() =>
-      [Math.floor(seconds.value / 60), seconds.value % 60]
-        .map((part) => String(part).padStart(2, '0'))
-        .join(':'),
-    ),
+    face: computed(() => [Math.floor(seconds.value / 60), seconds.value % 60].map(twoDigits).join(':')),
     holdsWork: () => used,
     reset,
     setMinutes(text: string) {

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import { type ClassToolsRosterRow, roster } from '../../../class-tools/participants.ts'
-import { errorText } from '../../hub/hub-error.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { type LessonResolution, resolveLesson } from '../../shell/lessons/resolution.ts'

@@ -1,3 +1,4 @@
+import { attempt } from '../../../../kit/attempt.ts'
 import type { KeyStore } from '../../../../kit/env/env.ts'
 import { type Fields, fieldsOf } from '../../../../kit/plain-data.ts'
 
@@ -22,13 +23,5 @@ export function createPreferences(local: KeyStore): Preferences {
     choose: (more) => attempt(() => local.set(CHOICES_KEY, JSON.stringify({ ...choices(), ...more }))),
     activities: () => attempt(() => local.get(ACTIVITIES_KEY)) ?? FIRST_ACTIVITIES,
     keepActivities: (text) => attempt(() => local.set(ACTIVITIES_KEY, text)),
-  }
-}
-
-function attempt<T>(work: () => T): T | undefined {
-  try {
-    return work()
-  } catch {
-    return undefined
   }
 }

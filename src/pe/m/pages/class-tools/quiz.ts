@@ -2,9 +2,9 @@ import { computed, signal } from '@preact/signals'
 import type { Random } from '../../../../kit/env/env.ts'
 import type { OnDemand } from '../../../../kit/on-demand.ts'
 import { entryOf, textOf } from '../../../../kit/plain-data.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import { shuffle } from '../../../class-tools/draws.ts'
 import { isUsable, type QuizBank, type QuizQuestion } from '../../../quiz/question.ts'
-import { errorText } from '../../hub/hub-error.ts'
 import type { Preferences } from './preferences.ts'
 
 export interface QuizRound {

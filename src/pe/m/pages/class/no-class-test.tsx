@@ -5,6 +5,7 @@ import type { HubConfig } from '../../hub/records.ts'
 import type { ClassOpening } from '../../recording/class-opening.ts'
 import { readClassAddress } from '../../recording/class-roster.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
+import { EmptyClass } from '../../score-entry/class-scope/empty-class.tsx'
 import { ClassRefusal } from '../../score-entry/class-scope/refusal.tsx'
 import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
@@ -63,21 +64,12 @@ function Reason({ config, opened, hub, address, session }: Props) {
     )
   }
   return (
-    <BlockedState
-      title="当前名单 0 人"
-      message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
-      icon="groups"
-    >
-      {session?.notice.value && <p>{session.notice.value.text}</p>}
-      <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
-      <Button look="ghost" href={pageLink('connection', { t: token })}>
-        连接电脑
-      </Button>
+    <EmptyClass token={token} note={session?.notice.value?.text}>
       {session && (
         <Button look="ghost" onPress={() => openHistorySheet(session, hub)}>
           查看手机登记历史
         </Button>
       )}
-    </BlockedState>
+    </EmptyClass>
   )
 }

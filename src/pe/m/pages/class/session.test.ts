@@ -3,7 +3,7 @@ import { createHub } from '../../hub/create-hub.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { createSession } from './session.ts'
-import { presetNamed } from './test/items.ts'
+import { FIRST_RUN, presetNamed } from './test/items.ts'
 
 const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
@@ -160,6 +160,8 @@ test('a changed roster carries over the scores, and takes no more before the pag
     false,
     '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩',
   ])
+  expect(await session.settings.startNewTest()).toBe(false)
+  expect(session.message.value?.text).toContain('刷新名单，再开始新一次测试')
 
   const again = await openTest(world)
   expect(again.session.notice.value?.text).toBe(
@@ -304,6 +306,37 @@ test('the timer page’s times become laps of their own run, once the present te
     { preset: presetNamed('50米跑'), name: '60米跑' },
     [7.92, 8.05],
   ])
+})
+
+test('a score that an earlier visit could not hand over holds back the timer page’s times', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const { enter, tab } = await openTest(world)
+  await enter(0, '120')
+  tab.close()
+  const times = { laps: [7920], project: '60米跑', cid: 'c503', at: phone.clock.now() }
+  const { parts } = await openRecording(world, ADDRESS, { 'pe-m-timer-handoff': JSON.stringify(times) })
+  parts.hub.submit = () => Promise.reject(new Error('空间不足'))
+  const { notice, message } = createSession({ ...parts, timing: () => null })
+  await phone.clock.advance(100)
+  expect(notice.value?.text).toBe('成绩仍在手机里：空间不足')
+  expect(message.value?.text).toContain('还有成绩没保存好，请先保存；计时器成绩已保留')
+})
+
+test('an item is not left while its draft holds a result that was cleared on the screen', async () => {
+  const world = await pairedPhone()
+  const { env, session, pupil } = await openTest(world)
+  const toSprint = () => world.run(session.settings.chooseItem(FIRST_RUN))
+  await session.entry.choose(pupil(0))
+  session.entry.type('12')
+  const { set } = env.local
+  env.local.set = () => {
+    throw new Error('full')
+  }
+  session.entry.type('')
+  expect(await toSprint()).toBe(false)
+  env.local.set = set
+  expect(await toSprint()).toBe(true)
 })
 
 test('without a computer, scores wait on the phone and are not corrected', async () => {

@@ -31,7 +31,7 @@ import { createSettings, type Settings } from './test/settings.ts'
 import { tidyTests } from './test/tidy.ts'
 import { keepUp } from './upkeep.ts'
 
-export type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
+type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
 
 /** One class going through its tests. Signals are what the screen shows, functions what a tap does. */
 export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
@@ -113,7 +113,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   const leftBehind = computed(() =>
     leftBehindNotice({ book, days, pupils, startNew: () => void settings.startNewTest() }),
   )
-  const { blocked, mayRecord } = guardTests({
+  const { blocked, mayRecord, isRosterStale } = guardTests({
     page: env.page,
     hub,
     life,
@@ -127,9 +127,26 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   const sending = createSending({ handOver, checks })
   const sendAll = (test: KeptTest) => sending.send(() => unsentOf(test, history))
   const send = () => void sendAll(book.kept.peek())
+  const allSent = async (test: KeptTest) => (await sendAll(test)) && !hasUnsent(test.now.peek())
+  const inherited = signal(true)
+  const sendSaved = () => {
+    inherited.value = false
+    send()
+  }
   const scoring = createScoring({ hub, life, handOver, place, standing })
-  const entry = createEntry({ hub, life, book, scoring, pupils, standing, mayRecord, send, say, hush })
-  const heat = createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, send, say })
+  const entry = createEntry({
+    hub,
+    life,
+    book,
+    scoring,
+    pupils,
+    standing,
+    mayRecord,
+    send: sendSaved,
+    say,
+    hush,
+  })
+  const heat = createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, send: sendSaved, say })
   const listOpen = signal(needsStudent(book))
   const settings = createSettings({
     drafts,
@@ -140,8 +157,9 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     entry,
     inLesson: lesson.ok,
     mayRecord,
+    isRosterStale,
     stopwatchOpen,
-    allSent: async (test) => (await sendAll(test)) && !hasUnsent(test.now.peek()),
+    allSent,
     isDone,
     say,
     opened() {
@@ -162,8 +180,18 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   const tidy = () =>
     tidyTests({ env, drafts, life, scope, book, handOver, checks, dayOf: hub.localDate, isDone })
 
+  const trouble = computed(() =>
+    troubleNotice({
+      blocked: blocked.value,
+      stuck: sending.stuck.value,
+      inherited: inherited.value,
+      reload,
+      sendAgain: send,
+    }),
+  )
+
   keepUp({ env, life, book, days, recovery, withdrawing, news: checks.news, mayRecord, send, tidy })
-  takeOverTimes({ env, classId, book, entry, heat, settings, say })
+  takeOverTimes({ env, classId, book, entry, heat, settings, hasUnsent, allSent, say })
 
   return {
     place,
@@ -179,11 +207,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     blocked,
     listOpen,
     message,
-    notice: computed(
-      () =>
-        troubleNotice({ blocked: blocked.value, stuck: sending.stuck.value, reload, sendAgain: send }) ??
-        leftBehind.value,
-    ),
+    notice: computed(() => trouble.value ?? leftBehind.value),
     entry,
     heat,
     settings,

@@ -1,7 +1,8 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import { OWNER_REFUSAL } from '../../hub/account/owner-scope.ts'
-import { errorFlags, errorText, HubError } from '../../hub/hub-error.ts'
+import { errorFlags, HubError } from '../../hub/hub-error.ts'
 import { pairingAddress } from '../../hub/link/pair-address.ts'
 import type { HubConfig, PairOperation } from '../../hub/records.ts'
 import type { LocalTransfer } from '../../hub/transfer/envelope.ts'
@@ -197,7 +198,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   const tellFailure = (error: unknown, operation: PairOperation | undefined, heard: boolean) => {
     const flags = errorFlags(error)
     const moved = operation !== undefined && !hub.pairOperationCurrent(operation)
-    if (flags.staleConfig || moved || (flags.unreachable && heard && isConnected())) return false
+    if (moved || (flags.unreachable && heard && isConnected())) return false
     if (!proven || flags.storageBindingPending || flags.storageBindingUnavailable) {
       hide(error)
       return false

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { giveInterrupted } from '../../recording/outgoing.ts'
+import {
+  openAnyPage,
+  openRecording,
+  pairedPhone,
+  type World,
+} from '../../recording/testing/open-recording.ts'
 import { openFinalPage } from './opening.ts'
 
 const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
@@ -100,6 +106,33 @@ test(
   120_000,
 )
 
+test(
+  'after an end at any write the home page sends what was saved, though this page stays closed',
+  () =>
+    atEveryWrite(async (world, end) => {
+      const { phone, run } = world
+      const { tab, enter, idle } = await openExam(world)
+      end()
+      await run(tab.outcome(enter('126').then(idle)))
+      const survived = tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+      tab.close()
+
+      const { env, hub } = (await openAnyPage(world, 'https://localhost/pe/m/index.html')).parts
+      hub.mountChrome()
+      void giveInterrupted(env, hub)
+      await phone.clock.advance(120_000)
+      const arrived = sent(world)
+
+      const again = await openExam(world)
+      await phone.clock.advance(30_000)
+      expect(again.shown()).toEqual(arrived.map(() => '126 committed'))
+      expect(sent(world)).toEqual(arrived)
+      return survived
+    }),
+  120_000,
+)
+
 test('projects set up under an earlier pairing stay as they are, and the teacher may begin anew', async () => {
   const world = await pairedPhone()
   const { tab, hub, drafts, setUp, idle } = await openExam(world)
@@ -114,6 +147,16 @@ test('projects set up under an earlier pairing stay as they are, and the teacher
   expect([setUp.obstacle.value, setUp.eligibility.value?.ok]).toEqual([undefined, true])
   setUp.edit({ name: '新的' })
   expect(tab.env.local.get(drafts.key(...earlier))).toContain('旧的')
+})
+
+test('under another pairing the projects are not changed, and the teacher reads why', async () => {
+  const world = await pairedPhone()
+  const { hub, setUp, idle } = await openExam(world)
+  await world.run(idle())
+  hub.pairOperationCurrent = () => false
+  setUp.edit({ name: '新的' })
+  expect(setUp.draft.value.form.name).not.toBe('新的')
+  expect(setUp.obstacle.value?.reason).toContain('电脑配对已变化')
 })
 
 test('the computer’s scores confirm only an equal result, however it is written', async () => {

@@ -111,7 +111,17 @@ export function createSession(deps: Deps): FinalSession {
   const { news } = checks
   const computer = followComputerRows(computed(() => scoreContext(life, roster, book.opened.value)))
   const standings = followStandings({ hub, destination, book, pupils, computer, news })
-  const voids = openVoids({ env, hub, drafts, handOver, scope, classKey, book, news })
+  const voids = openVoids({
+    env,
+    hub,
+    drafts,
+    handOver,
+    scope,
+    classKey,
+    className: roster.className,
+    book,
+    news,
+  })
   const sending = createSending({ handOver, checks })
   const submissions = createSubmissions({
     env,

@@ -9,6 +9,7 @@ import { openTest } from './opening/open-test.ts'
 import { createSession } from './session.ts'
 import { fitnessContextFor } from './timed/own-timing.ts'
 import type { FitnessSubmission } from './work/message.ts'
+import { stuckText } from './work/sending.ts'
 
 const ROPE = 'c=五年级3班&cid=c503&b=fit-school&p=rope_skip_1min'
 const SPRINT = 'c=五年级3班&cid=c503&b=fit-school&p=run_50m_s'
@@ -155,6 +156,82 @@ test('a refused deletion keeps the result and says why', async () => {
   await world.run(page.menu(page.pupil(2)).then(() => page.wait(12)))
   expect(page.said()).toContain('删除未完成：这个体测批次已锁定')
   expect(page.standing.completion(page.pupil(2).key)).toBe('received')
+})
+
+test.each<[string, (key: string, text: string) => boolean, string]>([
+  ['the record', (key) => key.startsWith('pe-m-queue-item:'), '成绩尚未进入手机队列'],
+  ['the marks', (key) => key.endsWith(':qids'), '完成标记保存失败'],
+  [
+    'the emptied draft',
+    (_, text) => text.includes('"outgoing":[]') && text.includes('"manualStudentKey":"stu-50304"'),
+    '草稿清理失败',
+  ],
+  ['the rope counts', (key) => key.endsWith(':scores'), '已登记，清单暂时无法保留次数'],
+])(
+  'a phone that cannot keep %s says how far the result got, and sends it once',
+  async (_, isRefused, words) => {
+    const world = await pairedPhone()
+    const { tab, session, enter, wait, said } = await openFitness(world)
+    const { local } = tab.env
+    const { set } = local
+    local.set = (key, text) => {
+      if (isRefused(key, text)) throw new Error('full')
+      set(key, text)
+    }
+    await world.run(enter(2, '126').then(() => wait(1)))
+    const told = said() ?? stuckText(session.stuck.value)
+    expect(told).toContain(words)
+    expect(told.includes('尚未进入')).toBe(sent(world).length === 0)
+    local.set = set
+    await world.run(wait(20))
+    expect([session.stuck.value, ...sent(world)]).toEqual(['', '03 126'])
+  },
+)
+
+test('a waiting result reads as unsubmitted only while its retest is open', async () => {
+  const world = await pairedPhone()
+  const { enter, wait, entry, lines, pupil } = await openFitness(world)
+  world.computer.origin = 'http://192.168.1.99:1'
+  await world.run(enter(2, '126').then(() => wait(1)))
+  await entry.pick(pupil(2), true)
+  expect(lines.value[2]).toMatchObject({ phoneValue: '126', statusText: '已录，未提交' })
+  await entry.pick(pupil(3))
+  expect(lines.value[2]?.statusText).toBe('只在手机')
+})
+
+test('a retested student takes no second new time, and the box names the first', async () => {
+  const world = await pairedPhone()
+  const { desk, sheet, lap, finishOrder, assigning, menu, pupil } = await openFitness(world, SPRINT)
+  desk.hub.sheet = async () => 'retest'
+  await world.run(menu(pupil(0)))
+  for (const ms of [8000, 9000]) lap(ms)
+  finishOrder.adapter.assign(1, pupil(0).key)
+  for (const row of sheet.rows.value.slice(0, 1)) assigning.open(row)
+  expect(assigning.objection(pupil(0))).toContain('（第 2 条）')
+  assigning.startWalk()
+  expect(assigning.objection(pupil(0))).toContain('请先撤销旧记录')
+})
+
+test('a time that was taken is shown after a reload, until the next key', async () => {
+  const world = await pairedPhone()
+  const before = await openFitness(world, SPRINT)
+  before.entry.type('8.3')
+  before.assigning.holdTyped()
+  const { entry } = await openFitness(world, SPRINT)
+  expect(entry.held.value).toBe('8.3 秒')
+  entry.type('8.35')
+  expect(entry.held.value).toBe('')
+})
+
+test('a round is not cleared over marks that cannot be read', async () => {
+  const world = await pairedPhone()
+  const { sheet, lap, round, said } = await openFitness(world, SPRINT)
+  sheet.change({ timedRoundId: 'round' }, '')
+  lap(8000)
+  world.phone.storage.set(sheet.marksKey, '{')
+  expect(await world.run(round.clear())).toBe(false)
+  expect(said()).toContain('请重新打开本页核对后再清除')
+  expect(sheet.rows.value).toHaveLength(1)
 })
 
 test('a second tab neither overwrites the draft nor records a student twice', async () => {

@@ -83,7 +83,7 @@ export function createSession(deps: SessionDeps): FitnessSession {
   const checks = createReceiptChecks(env, { hub, life }, () => waitingRecords(item.peek()))
   const sending = createSending({ handOver, checks })
   const sentFrom = new Set<string>()
-  const sendAll = () => sending.send(() => unsentIn({ hub, life, shelf }, sentFrom))
+  const sendAll = () => sending.send(() => unsentIn({ hub, life, shelf, say: voice.say }, sentFrom))
 
   const desk: Desk = {
     ...voice,

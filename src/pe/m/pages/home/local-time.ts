@@ -1,7 +1,4 @@
-/** Such as 08:05. */
-export function clockTime(time: Date): string {
-  return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
-}
+import { clockTime, localDate } from '../../../../kit/local-date.ts'
 
 const MOMENT = /\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?/
 
@@ -13,6 +10,5 @@ export function momentOf(text: string): string | undefined {
   const [written = ''] = MOMENT.exec(text) ?? []
   const time = new Date(written)
   if (Number.isNaN(time.getTime())) return undefined
-  const day = [time.getFullYear(), time.getMonth() + 1, time.getDate()]
-  return `${day.map((part) => String(part).padStart(2, '0')).join('-')} ${clockTime(time)}`
+  return `${localDate(Date, time)} ${clockTime(time)}`
 }

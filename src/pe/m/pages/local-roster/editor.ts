@@ -1,5 +1,5 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { LocalRosterEntry } from '../../hub/records.ts'
 import type { Message } from '../../recording/messages.ts'
 import { PE_M_ROSTER_IMPORT } from './rules/roster-import.ts'

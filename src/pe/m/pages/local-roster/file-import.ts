@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { FileReaders } from '../../../standard-file/collaborators.ts'
-import { errorText } from '../../hub/hub-error.ts'
 import type { LocalRosterEntry } from '../../hub/records.ts'
 import type { Message } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'

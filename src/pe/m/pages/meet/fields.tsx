@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks'
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { textOf } from '../../../../kit/plain-data.ts'
 import { fieldNames, LONGEST_RESULT, penaltyAllowed, UNREADABLE } from './form.ts'
 import type { MeetSession } from './session.ts'
@@ -36,9 +36,8 @@ export function Fields({ session, object }: Props) {
 }
 
 function Fixture({ session, object }: Props) {
-  const texts = session.texts.value
   const sides = (prefix: string, suffix = '') => (
-    <div class="meet-sides" key={prefix === 'pen' ? `${texts['score_h']}:${texts['score_a']}` : prefix}>
+    <div class="meet-sides">
       <NumberField
         session={session}
         name={`${prefix}_h`}
@@ -57,7 +56,7 @@ function Fixture({ session, object }: Props) {
   return (
     <>
       {sides('score')}
-      {penaltyAllowed(object, texts) && (
+      {penaltyAllowed(object, session.texts.value) && (
         <>
           <p class="m-muted">平局淘汰场需填写完整且不相等的点球比分</p>
           {sides('pen', ' 点球')}
@@ -76,9 +75,15 @@ interface NumberProps {
   fractions?: boolean
 }
 
-/** It keeps its own text: a half-typed number reads as empty, and must not be written back so. */
+const textIn = ({ validity, value }: HTMLInputElement) => (validity.badInput ? UNREADABLE : value)
+
+/** Only a text that was not typed here is written into it: a half-typed number reads as empty, and would be lost. */
 function NumberField({ session, name, label, min = 0, max, fractions }: NumberProps) {
-  const [first] = useState(session.texts.peek()[name] ?? '')
+  const box = useRef<HTMLInputElement>(null)
+  const text = session.texts.value[name] ?? ''
+  useLayoutEffect(() => {
+    if (box.current && textIn(box.current) !== text) box.current.value = text
+  }, [text])
   return (
     <label class="meet-field">
       <span>{label}</span>
@@ -89,10 +94,8 @@ function NumberField({ session, name, label, min = 0, max, fractions }: NumberPr
         min={min}
         max={max}
         step={fractions ? 'any' : 1}
-        defaultValue={first}
-        onInput={({ currentTarget: { validity, value } }) =>
-          session.type(name, validity.badInput ? UNREADABLE : value)
-        }
+        ref={box}
+        onInput={({ currentTarget }) => session.type(name, textIn(currentTarget))}
       />
     </label>
   )

@@ -8,7 +8,7 @@ import { normalize, optionOf } from './tasks.ts'
 async function openMeet(world: World) {
   const { tab, parts } = await openAnyPage(world, 'https://localhost/pe/m/meet.html')
   const life = { ...parts.life, config: await world.run(parts.hub.getConfig()) }
-  return { tab, hub: parts.hub, session: createSession({ ...parts, life, ask: async () => true }) }
+  return { ...parts, tab, session: createSession({ ...parts, life, ask: async () => true }) }
 }
 
 test.each(['meet', 'home'])(
@@ -52,6 +52,38 @@ test.each(['meet', 'home'])(
   },
   120_000,
 )
+
+test('a marker without a number locks its object until the computer has moved on', async () => {
+  const world = await pairedPhone()
+  const first = await openMeet(world)
+  const { markerId = '', revision } = first.session.shown.value ?? {}
+  first.drafts.write('meet', markerId, { revision, uncertain: true })
+
+  const { session } = await openMeet(world)
+  expect(session.standing.value?.guidance.text).toContain('此对象提交结果待核对')
+  await world.run(session.refreshTasks())
+  expect([session.standing.value?.locked, session.status.value?.text]).toEqual([
+    true,
+    expect.stringContaining('原登记尚未确认'),
+  ])
+  Object.assign(world.computer.school.meetTasks.teamScores[0]?.expected ?? {}, { score_revision: 1 })
+  await world.run(session.refreshTasks())
+  expect(session.standing.value?.locked).toBe(false)
+})
+
+test('a page whose computer has changed sends nothing, and says why', async () => {
+  const world = await pairedPhone()
+  const { session } = await openMeet(world)
+  session.type('score_h', '2')
+  session.type('score_a', '1')
+  world.computer.device.renewToken()
+  await world.pair()
+  await world.run(session.submit())
+  expect([session.status.value?.text, world.computer.inbox.records()]).toEqual([
+    expect.stringContaining('教师或电脑作用域已切换'),
+    [],
+  ])
+})
 
 const tasks = meetTasks(new Date(0))
 

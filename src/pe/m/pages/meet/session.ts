@@ -1,8 +1,9 @@
 import { batch, computed, signal } from '@preact/signals'
 import { sameData } from '../../../../kit/canonical-text.ts'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { Message } from '../../recording/messages.ts'
+import { PageEnded } from '../../recording/page-life.ts'
 import { inputError, messageOf, oldTexts, type Texts, withText } from './form.ts'
 import { type MarkerDeps, openMarkers } from './markers.ts'
 import { isSettled, MARKER_ERROR, receiptWords, standingOf } from './standing.ts'
@@ -15,6 +16,8 @@ interface Deps extends MarkerDeps {
 
 export type MeetSession = ReturnType<typeof createSession>
 
+type Operation = 'submit' | 'reread'
+
 const LEAVE_QUESTION = '当前登记还有未提交的输入。离开后会放弃本次修改，确定离开吗？'
 const REREAD_QUESTION =
   '重新读取会重置本页未提交的输入。手机待传原件和电脑赛事原账不会因此删除。请先核对待传记录与电脑原账，再继续读取？'
@@ -22,6 +25,16 @@ const DELIVERED = '已送达电脑待入库区，等待电脑赛事原账确认�
 
 /** For the middle of a sentence. */
 const reasonOf = (error: unknown, otherwise: string) => errorText(error, otherwise).replace(/。$/, '')
+
+function failureWords(operation: Operation, error: unknown): string {
+  const hasEnded = error instanceof PageEnded
+  if (operation === 'reread') {
+    const reason = hasEnded ? '教师或配对电脑已切换，请返回后重新进入' : reasonOf(error, '请检查电脑连接')
+    return `读取失败：${reason}。当前输入仍保留。`
+  }
+  const reason = hasEnded ? '教师或电脑作用域已切换，请核对原始登记' : reasonOf(error, '请稍后重试')
+  return `提交未完成：${reason}。当前输入仍保留；${hasEnded ? '请先核对待传记录和电脑原账。' : '可修正后再试。'}`
+}
 
 export function createSession(deps: Deps) {
   const { hub, life, ask } = deps
@@ -34,7 +47,7 @@ export function createSession(deps: Deps) {
   const typed = signal<Texts>()
   /** What the last action had to say; without it the object's guidance stands. */
   const status = signal<Message>()
-  const running = signal<'submit' | 'reread'>()
+  const running = signal<Operation>()
   /** Counts the forms that were drawn anew. */
   const drawn = signal(0)
   const heldBack = signal(false)
@@ -62,18 +75,13 @@ export function createSession(deps: Deps) {
       drawn.value++
     })
 
-  async function run(
-    operation: 'submit' | 'reread',
-    waiting: string,
-    work: () => Promise<void>,
-  ): Promise<void> {
+  async function run(operation: Operation, waiting: string, work: () => Promise<void>): Promise<void> {
     running.value = operation
     status.value = { text: waiting }
     try {
       await work()
     } catch (error) {
-      if (operation === 'reread') warn(`读取失败：${reasonOf(error, '请检查电脑连接')}。当前输入仍保留。`)
-      else warn(`提交未完成：${reasonOf(error, '请稍后重试')}。当前输入仍保留；可修正后再试。`)
+      warn(failureWords(operation, error))
     } finally {
       running.value = undefined
     }

@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import { attempt } from '../../../../kit/attempt.ts'
 import type { KeyStore } from '../../../../kit/env/env.ts'
 import { fieldsOf, listOf } from '../../../../kit/plain-data.ts'
 import { applyRules, type PointsRule } from '../../../points/rules.ts'
@@ -38,7 +39,7 @@ export function createChoice({ local, config, draft, lessonDate, today }: Deps):
   const all = [...new Set(rules.map(({ scene }) => scene))]
   const scenes = all.includes(OWN_SCENE) ? [OWN_SCENE, ...all.filter((scene) => scene !== OWN_SCENE)] : all
   const withId = (id: string) => rules.find(({ rule_id }) => rule_id === id)
-  const remembered = quietly(() => local.get(LAST_RULE_KEY))
+  const remembered = attempt(() => local.get(LAST_RULE_KEY))
   const usual = remembered ? withId(remembered) : rules.find(({ scene }) => scene === OWN_SCENE)
   const rule = signal(withId(draft.ruleId) ?? usual ?? rules[0])
   const scene = signal(rule.peek()?.scene ?? '')
@@ -57,7 +58,7 @@ export function createChoice({ local, config, draft, lessonDate, today }: Deps):
     },
     pickRule(next) {
       rule.value = next
-      quietly(() => local.set(LAST_RULE_KEY, next.rule_id))
+      attempt(() => local.set(LAST_RULE_KEY, next.rule_id))
     },
     pickDate(next) {
       date.value = next || date.peek()
@@ -69,14 +70,5 @@ export function createChoice({ local, config, draft, lessonDate, today }: Deps):
       date.value = today()
     },
     kept: () => ({ date: date.peek(), dateSelectedOn, ruleId: rule.peek()?.rule_id ?? '' }),
-  }
-}
-
-/** The remembered rule is a convenience: a storage that refuses it stops nothing. */
-function quietly<T>(work: () => T): T | undefined {
-  try {
-    return work()
-  } catch {
-    return undefined
   }
 }

@@ -4,6 +4,7 @@ import type { HandOver } from '../../recording/hand-over.ts'
 import { type LineUpClass, openLineUp } from './line-up-class.ts'
 import type { LineUpMark } from './signing/marks.ts'
 import { objectionTo, signInPayload } from './signing/message.ts'
+import { createSigning } from './signing/signing.ts'
 import { directView } from './view.ts'
 import { viewId } from './view-id.ts'
 import { createWork } from './work.ts'
@@ -81,4 +82,21 @@ test('a record keeps its number until its content changes or it is handed over',
   const work = createWork({ holds: () => true }, handOver, {})
   for (const total of [1, 2, 2, 2]) await work.send('rollcall', { total }, {}).catch(() => undefined)
   expect(given).toEqual(['q1', 'q2', 'q2', 'q3'])
+})
+
+test('a round on a page that stood open overnight is of its own day, unless a date was chosen', () => {
+  let today = '2026-03-12'
+  const work = createWork({ holds: () => true }, {} as HandOver, { view: directView(pupils) })
+  const hub = { localDate: () => today, queuedText: () => '' }
+  const signing = createSigning({ clock: { after: () => () => undefined }, hub, group, work })
+  const dateAfter = (day: string, act: () => void) => {
+    today = day
+    act()
+    return signing.date.value
+  }
+  expect(dateAfter('2026-03-13', () => signing.tapHead('s0'))).toBe('2026-03-13')
+  expect(dateAfter('2026-03-14', () => signing.tapHead('s1'))).toBe('2026-03-13')
+  expect(dateAfter('2026-03-14', signing.newRound)).toBe('2026-03-14')
+  signing.chooseDate('2026-03-10')
+  expect(dateAfter('2026-03-15', signing.allPresent)).toBe('2026-03-10')
 })

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
+import { clamp } from '../../../../kit/numbers.ts'
 import { isPhoto } from '../../../../kit/photo/photo-text.ts'
 import { keepStill } from '../../score-entry/input/still.ts'
 import type { LineUpPoint } from './view.ts'
@@ -8,37 +9,55 @@ interface Props {
   photo: string
   /** A tap beside the markers, in parts of the photo's width and height. */
   onPoint?(across: number, down: number): void
+  /** How far down the head is that an open sheet asks about: the photo rises until the sheet leaves it free. */
+  askedDown?: number | undefined
   /** The markers. */
   children: ComponentChildren
 }
 
+/** Pixels between the middle of that head and the sheet. */
+const ABOVE_SHEET = 40
+
 /** The line-up in a box of exactly its size, so that a place in percent is the same head on every screen. */
-export function LineUpPhoto({ photo, onPoint, children }: Props) {
+export function LineUpPhoto({ photo, onPoint, askedDown, children }: Props) {
   const mayShow = useMemo(() => isPhoto(photo), [photo])
   const box = useRef<HTMLDivElement>(null)
   // The queue bar may come above it between two taps.
   useLayoutEffect(() => (box.current ? keepStill(box.current).stop : undefined), [])
+  useLayoutEffect(() => {
+    if (askedDown === undefined) return undefined
+    const sheet = document.querySelector<HTMLElement>('.m-sheet')
+    const picture = box.current?.querySelector<HTMLElement>('.queue-photo')
+    if (!sheet || !picture) return undefined
+    const { top, height } = picture.getBoundingClientRect()
+    const rise = Math.max(0, top + askedDown * height + ABOVE_SHEET - sheet.offsetTop)
+    // Not by scrolling: the next head is to be where it was.
+    picture.style.transform = `translateY(${-rise}px)`
+    return () => picture.style.removeProperty('transform')
+  }, [askedDown])
   if (!mayShow) return null
   return (
-    <div class="queue-photo" ref={box}>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: a place on a photo is something to point at */}
-      <img
-        src={photo}
-        alt="班级队列照片"
-        draggable={false}
-        onClick={({ currentTarget, clientX, clientY }) => {
-          const { left, top, width, height } = currentTarget.getBoundingClientRect()
-          onPoint?.((clientX - left) / width, (clientY - top) / height)
-        }}
-      />
-      {children}
+    <div ref={box}>
+      <div class={onPoint ? 'queue-photo' : 'queue-photo signing'}>
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: a place on a photo is something to point at */}
+        <img
+          src={photo}
+          alt="班级队列照片"
+          draggable={false}
+          onClick={({ currentTarget, clientX, clientY }) => {
+            const { left, top, width, height } = currentTarget.getBoundingClientRect()
+            onPoint?.((clientX - left) / width, (clientY - top) / height)
+          }}
+        />
+        {children}
+      </div>
     </div>
   )
 }
 
 /** Where a point's marker stands in the photo's box. */
 export function placeOf({ x, y }: LineUpPoint): { left: string; top: string } {
-  const within = (value: unknown) => `${Math.min(100, Math.max(0, Number(value) || 0))}%`
+  const within = (value: unknown) => `${clamp(Number(value) || 0, 0, 100)}%`
   return { left: within(x), top: within(y) }
 }
 

@@ -1,10 +1,10 @@
 import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { ClassOpening } from '../../recording/class-opening.ts'
 import { readClassAddress } from '../../recording/class-roster.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
+import { EmptyClass } from '../../score-entry/class-scope/empty-class.tsx'
 import { ClassRefusal } from '../../score-entry/class-scope/refusal.tsx'
 import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
@@ -52,20 +52,11 @@ function Refusal({ config, opened, hub, address }: Props) {
   }
   const kept = MFORM.read('rollcall', draftIdOf(opened.roster.key)) !== null
   return (
-    <BlockedState
-      title="当前名单 0 人"
-      message="这个班目前没有在册学生。可先用本机名单，或连接电脑同步名单。"
-      icon="groups"
-    >
-      {kept && <p>检测到旧名单点名草稿，名单已变化，已保留但未套用</p>}
-      <Button href={`${pageLink('local-roster', { t: token })}#import`}>先导入名单</Button>
-      <Button look="ghost" href={pageLink('connection', { t: token })}>
-        连接电脑
-      </Button>
+    <EmptyClass token={token} note={kept ? '检测到旧名单点名草稿，名单已变化，已保留但未套用' : undefined}>
       <Button look="ghost" href={pageLink('index', { tab: 'class', t: token })}>
         换班级
       </Button>
-    </BlockedState>
+    </EmptyClass>
   )
 }
 

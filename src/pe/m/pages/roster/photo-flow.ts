@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { MakePhoto } from '../../../../kit/photo/jpeg.ts'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { ClassSelection } from '../../recording/class-choices.ts'

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { MakePhoto } from '../../../../kit/photo/jpeg.ts'
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { StudentRow } from '../../hub/records.ts'
 import { readClassAddress, studentUid } from '../../recording/class-roster.ts'
 import type { HandOver } from '../../recording/hand-over.ts'

@@ -2,14 +2,21 @@ import { normalizeAttendanceSession } from '../../../../kit/cloud-days.ts'
 import { defaultSessionId } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { addressOfTeam } from './opening/address.ts'
+import type { Editor } from './scores/editor.ts'
 import { openSheet } from './work/open-sheet.ts'
-import { hasInput, type Tab } from './work/state.ts'
+import { hasInput, type Tab, type TeamWork } from './work/state.ts'
+
+const UNSAVED = '训练队草稿保存失败，请勿关闭页面'
 
 /** Team, tab, date and session. None of them changes under work that belongs to it. */
-export function createChoices(desk: Desk) {
-  const { env, sheet, work, edit, showBlocked } = desk
+export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
+  const { env, sheet, work, notice, edit, showBlocked } = desk
   const isFree = () => desk.ready() && !sheet.peek().task
   const hasAnyDraft = () => hasInput(work.peek()) || desk.stopwatch.isOpen()
+  const turnTo = (choice: Partial<TeamWork>, unsaved?: string) => {
+    notice.value = ''
+    edit({ ...work.peek(), ...choice }, unsaved)
+  }
 
   return {
     chooseTeam(id: string) {
@@ -19,6 +26,8 @@ export function createChoices(desk: Desk) {
       // An unconfirmed request waits among its own team's.
       if (work.peek().attRetry) edit({ ...work.peek(), attRetry: null })
       sheet.value = openSheet(desk, { team })
+      notice.value = sheet.peek().notice
+      editor.startOver()
       env.page.rewriteAddress(addressOfTeam(env.page.address(), id))
     },
 
@@ -27,21 +36,22 @@ export function createChoices(desk: Desk) {
       // The stopwatch stands on the score tab: a timing must not bar the way to itself.
       const isHeld = tab === 'record' ? hasInput(work.peek()) : hasAnyDraft()
       if (isHeld) return showBlocked('当前页面还有计时、考勤或成绩草稿，请先提交后再切换页面')
-      edit({ ...work.peek(), tab })
+      if (tab === 'attend') editor.startOver()
+      turnTo({ tab })
     },
 
     chooseDate(date: string) {
       if (!isFree() || date === work.peek().date) return
       if (!date) return showBlocked('日期不能为空，已保留原训练日期')
       if (hasAnyDraft()) return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换日期')
-      edit({ ...work.peek(), date, sessionId: defaultSessionId(sheet.peek().team, date, env.clock.now()) })
+      turnTo({ date, sessionId: defaultSessionId(sheet.peek().team, date, env.clock.now()) }, UNSAVED)
     },
 
     chooseSession(sessionId: string) {
       const now = work.peek()
       if (!isFree() || sessionId === now.sessionId) return
       if (now.sessionId && hasAnyDraft()) return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换课次')
-      edit({ ...now, sessionId })
+      turnTo({ sessionId }, UNSAVED)
     },
 
     chooseHalfDay(value: string) {
@@ -49,7 +59,7 @@ export function createChoices(desk: Desk) {
       const attSession = normalizeAttendanceSession(value)
       if (!isFree() || !attSession || attSession === now.attSession) return
       if (hasAnyDraft() || now.attRetry) return showBlocked('原考勤草稿或操作待确认，请先核对后再切换课次')
-      edit({ ...now, attSession })
+      turnTo({ attSession })
     },
   }
 }

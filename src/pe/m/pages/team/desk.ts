@@ -32,12 +32,14 @@ export interface Desk extends DeskDeps {
   submitting: Signal<boolean>
   /** Whose leave is being entered. */
   leaveOf: Signal<Member | undefined>
+  /** What was found on opening. It stands until the work is sent, or the teacher turns to other work. */
+  notice: Signal<string>
   message: ReadonlySignal<Message | undefined>
   say: Say
   /** Whether a tap may change anything now. */
   ready(): boolean
-  /** Shows the change, and says so when it could not be kept. */
-  edit(next: TeamWork): void
+  /** Shows the change, and says `unsaved` when it could not be kept. */
+  edit(next: TeamWork, unsaved?: string): void
   /** Says why something was not done. */
   showBlocked(text: string): void
 }
@@ -53,20 +55,16 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     work: computed(() => sheet.value.work.value),
     submitting,
     leaveOf: signal(),
+    notice: signal(first.notice || deps.channel.notice),
     message,
     say,
     showBlocked,
     ready: () => !submitting.peek() && deps.life.holds(),
-    edit(next) {
+    edit(next, unsaved = '本机草稿保存失败，请勿关闭页面。') {
       const { show, trouble } = sheet.peek()
       const hadTrouble = trouble.peek() !== ''
       if (!show(next)) {
-        say(
-          'bad',
-          trouble.peek() === CHANGED_ELSEWHERE
-            ? `训练队草稿${CHANGED_ELSEWHERE}`
-            : '本机草稿保存失败，请勿关闭页面。',
-        )
+        say('bad', trouble.peek() === CHANGED_ELSEWHERE ? `训练队草稿${CHANGED_ELSEWHERE}` : unsaved)
       } else if (hadTrouble) hush()
     },
   }

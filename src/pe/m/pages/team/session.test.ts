@@ -1,33 +1,8 @@
-import { expect, test } from 'vitest'
-import { openAnyPage, pairedPhone, visitHome, type World } from '../../recording/testing/open-recording.ts'
+import { expect, test, vi } from 'vitest'
+import { pairedPhone, visitHome } from '../../recording/testing/open-recording.ts'
 import { entryTarget } from './opening/address.ts'
-import { placeOf } from './opening/place.ts'
 import { scoreOf } from './scores/values.ts'
-import { openComputerChannel } from './sending/computer-channel.ts'
-import { createSession } from './session.ts'
-
-const PAGE = 'https://localhost/pe/m/team.html'
-
-async function openTeam(world: World, search = '?mode=local') {
-  const { tab, parts } = await openAnyPage(world, PAGE + search)
-  const config = await world.run(parts.hub.getConfig(true))
-  const life = { ...parts.life, config }
-  const channel = await world.run(openComputerChannel({ ...parts, life }))
-  const place = placeOf(new URL(PAGE + search), channel.teams, config)
-  const stopwatch = { isOpen: () => false, lastResult: () => null }
-  const session = typeof place !== 'string' && createSession({ ...parts, channel, stopwatch }, place)
-  if (!session) throw new Error(String(place))
-  parts.hub.mountChrome()
-  const enter = (at: number, text: string) => {
-    const member = session.sheet.value.team.members[at]
-    if (member) session.editor.selectMember(member)
-    session.editor.type(text)
-    session.editor.useScore()
-  }
-  const rows = () => session.editor.list.value.pending.map(({ rawInput }) => rawInput)
-  const aside = () => tab.env.local.keys().filter((key) => key.includes(':team-aside:')).length
-  return { tab, session, enter, rows, aside }
-}
+import { openTeam, PAGE } from './testing/open-team.ts'
 
 test.each(['team', 'home'])(
   'wherever the app dies, a list arrives once: the %s page opens next',
@@ -84,6 +59,52 @@ test('a changed roster keeps the rows of those still listed; a changed task puts
   const without = await openTeam(world)
   expect([without.rows(), without.aside()]).toEqual([['14.2'], 2])
   expect((await openTeam(world)).session.sheet.value.notice).toBe('')
+})
+
+test('what was said on opening goes with the work that it was about', async () => {
+  const world = await pairedPhone()
+  const first = await openTeam(world)
+  first.session.choices.chooseTab('record')
+  first.enter(0, '14.1')
+  world.computer.school.teams.members.splice(6, 1)
+  const { session } = await openTeam(world)
+  expect(session.notice.value).toContain('队员名单有变化')
+  await world.run(session.sending.submitAll())
+  expect(session.notice.value).toBe('')
+})
+
+test('another team begins with the stopwatch folded and its own hint', async () => {
+  const { session } = await openTeam(await pairedPhone())
+  const { editor, choices, channel } = session
+  editor.stopwatchOpen.value = true
+  editor.reviewed.value = '100m'
+  choices.chooseTeam(channel.teams[1]?.id ?? '')
+  expect([session.sheet.value.team, editor.stopwatchOpen.value, editor.reviewed.value]).toEqual([
+    channel.teams[1],
+    false,
+    '',
+  ])
+})
+
+test('a second tab never writes over the first one’s rows', async () => {
+  const world = await pairedPhone()
+  const [one, other] = [await openTeam(world), await openTeam(world)]
+  one.session.choices.chooseTab('record')
+  one.enter(0, '14.1')
+  await world.phone.clock.advance(1000)
+  other.session.marking.toggleAttend(other.member(0))
+  expect(other.said()).toBe('训练队草稿已在另一页面更新，请刷新后继续')
+  await world.run(other.session.sending.submitAll())
+  expect([(await openTeam(world)).rows(), world.computer.inbox.records()]).toEqual([['14.1'], []])
+})
+
+test('a date that cannot be kept is shown, and the teacher is told', async () => {
+  const { tab, session, said } = await openTeam(await pairedPhone())
+  vi.spyOn(tab.env.local, 'set').mockImplementation(() => {
+    throw new Error('The phone is full')
+  })
+  session.choices.chooseDate('2026-01-05')
+  expect([session.work.value.date, said()]).toEqual(['2026-01-05', '训练队草稿保存失败，请勿关闭页面'])
 })
 
 test.each([

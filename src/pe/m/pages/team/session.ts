@@ -17,7 +17,7 @@ export function createSession(deps: DeskDeps, place: Place) {
   const editor = createEditor(desk)
   return {
     ...desk,
-    choices: createChoices(desk),
+    choices: createChoices(desk, editor),
     marking: createMarking(desk),
     editor,
     times: createTimes(desk, editor),

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../kit/numbers.ts'
 import type { TimerSettings, TimerState } from '../../timing/timer/state.ts'
 
 /** What the fields of a countdown or of interval practice say. */
@@ -42,18 +43,14 @@ export function settingsOf(config: TimerConfig): TimerSettings {
 
 /** How what was typed into a field is taken; an empty field says nothing. */
 export const fields = {
-  minutes: (text: string) => between(0, Math.floor(Number(text) || 0), 999),
-  seconds: (text: string) => between(0, Math.floor(Number(text) || 0), 59),
+  minutes: (text: string) => clamp(Math.floor(Number(text) || 0), 0, 999),
+  seconds: (text: string) => clamp(Math.floor(Number(text) || 0), 0, 59),
   work: (text: string) => Math.max(1, numberOr(firstConfig.interval.work, text)),
   rest: (text: string) => Math.max(1, numberOr(firstConfig.interval.rest, text)),
-  groups: (text: string) => between(1, Math.ceil(numberOr(firstConfig.interval.groups, text)), 30),
+  groups: (text: string) => clamp(Math.ceil(numberOr(firstConfig.interval.groups, text)), 1, 30),
 }
 
 function numberOr(usual: number, text: string): number {
   const number = Number(text)
   return text.trim() && Number.isFinite(number) ? number : usual
-}
-
-function between(low: number, number: number, high: number): number {
-  return Math.max(low, Math.min(number, high))
 }

@@ -1,6 +1,7 @@
 import { computed, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
-import { errorFlags, errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
+import { errorFlags } from '../../hub/hub-error.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { Say } from '../../recording/messages.ts'

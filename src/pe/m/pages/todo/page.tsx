@@ -1,8 +1,8 @@
+import { TickBox } from '../../../../kit/ui/tick-box.tsx'
 import './todo.css'
 import { useEffect, useLayoutEffect } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/button.tsx'
 import { backLink } from '../../hub/chrome/page-frame.tsx'
-import { TickField } from '../../recording/forms/fields.tsx'
 import { Said } from '../../recording/forms/foot.tsx'
 import type { PageLife } from '../../recording/page-life.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
@@ -85,9 +85,9 @@ function AlarmChoice({ session }: Props) {
   }
   return (
     <section class="m-card todo-alarm">
-      <TickField ticked={onPhone.value} disabled={busy.value} onChange={choose}>
+      <TickBox ticked={onPhone.value} disabled={busy.value} onTick={choose}>
         这批定时待办只在手机提醒
-      </TickField>
+      </TickBox>
       <p class="m-muted">
         {onPhone.value
           ? `共 ${timed.value} 项。手机通知不显示标题。请配合新版电脑使用，旧版可能重复提醒。电脑改期或完成后，手机仍会按原时间提示。`

@@ -84,25 +84,6 @@ export function ChoiceField(props: FieldProps & { options: readonly Option[] }) 
   )
 }
 
-interface TickProps {
-  ticked: boolean
-  disabled?: boolean | undefined
-  onChange(ticked: boolean): void
-  children: ComponentChildren
-}
-
-export const TickField = ({ ticked, disabled, onChange, children }: TickProps) => (
-  <label class="form-tick">
-    <input
-      type="checkbox"
-      checked={ticked}
-      disabled={disabled}
-      onChange={({ currentTarget }) => onChange(currentTarget.checked)}
-    />
-    <span>{children}</span>
-  </label>
-)
-
 interface LabelledProps {
   label: string
   aside?: string | false | undefined

@@ -2,11 +2,17 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import { localDate } from '../../../../kit/local-date.ts'
 import { isMap, type Fields as Stored, textOf } from '../../../../kit/plain-data.ts'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import type { ResubmitOptions, SubmissionBinding, SubmitMeta, SubmitResult } from '../../hub/records.ts'
+import type {
+  MessageType,
+  ResubmitOptions,
+  SubmissionBinding,
+  SubmitMeta,
+  SubmitResult,
+} from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
-import { createHandOver } from '../hand-over.ts'
+import { createHandOver, type HandOver } from '../hand-over.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 import { openTypedDraft } from './typed-draft.ts'
 
@@ -22,7 +28,7 @@ export interface FormDeps {
 
 export interface FormPlan<Fields> {
   /** The kind of its draft and the type of its record. */
-  type: string
+  type: MessageType
   id: string
   restMs?: number
   /** The fields of a stored draft, or of an empty one. They are stored as they are. */
@@ -75,7 +81,8 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
       id: plan.id,
       scope: life.binding.formScope,
       fresh: { fields: plan.read({}) },
-      read: (stored) => (isMap(stored) ? { fields: plan.read(stored), sent: readSent(stored) } : undefined),
+      read: (stored) =>
+        isMap(stored) ? { fields: plan.read(stored), sent: readSent(stored, handOver) } : undefined,
       write: ({ fields, sent }) => ({ ...fields, qid: '', ...sent }),
     },
     plan.restMs,
@@ -128,8 +135,11 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
   }
 }
 
-function readSent({ qid, at, binding }: Stored): ResubmitOptions | undefined {
-  if (!textOf(qid) || !textOf(at) || !isMap(binding)) return undefined
+function readSent(stored: Stored, handOver: HandOver): ResubmitOptions | undefined {
+  const [qid, at, binding] = [textOf(stored['qid']), textOf(stored['at']), stored['binding']]
+  if (!qid) return undefined
   // The outbox holds the binding against its own before it takes the record.
-  return { qid: textOf(qid), at: textOf(at), binding: binding as unknown as SubmissionBinding }
+  if (at && isMap(binding)) return { qid, at, binding: binding as unknown as SubmissionBinding }
+  // Earlier versions noted the number alone, once the outbox had the record.
+  return handOver.has({ qid }) ? { ...handOver.number(), qid } : undefined
 }

@@ -82,6 +82,18 @@ test('a note locks at the press, and an empty observation opens on today', async
   expect(listen(deps).form.fields.value).toMatchObject({ school: '实验小学', date: deps.hub.localDate() })
 })
 
+test('an observation whose draft has the number alone, as earlier versions left it, is not sent twice', async () => {
+  const world = await pairedPhone()
+  const { deps } = await openPage(world)
+  const { qid } = await world.run(deps.hub.submit('listen', { note: '队列整齐' }))
+  deps.drafts.write('listen', 'listen:五年级3班', { note: '队列整齐', photos: [], qid })
+  const session = listen(deps)
+  session.send()
+  await world.phone.clock.advance(10_000)
+  expect(session.form.fields.value.note).toBe('队列整齐')
+  expect(world.computer.inbox.records().map((record) => record.qid)).toEqual([qid])
+})
+
 test('a snap keeps photo and note when its student has left, and says that the link is gone', async () => {
   const { deps } = await openPage(await pairedPhone())
   snap(deps).form.keep({ photo: PHOTO, note: '起跳', student: { student_uid: 'gone', name: '周舟' } })

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import { fieldsOf } from '../../../../kit/plain-data.ts'
-import { errorText } from '../../hub/hub-error.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { SubmitResult } from '../../hub/records.ts'
 import type { Message, Tone } from '../messages.ts'
 import { PageEnded } from '../page-life.ts'

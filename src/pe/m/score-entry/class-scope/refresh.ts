@@ -1,3 +1,5 @@
+import { errorText } from '../../../../kit/text/error-text.ts'
+
 const bound = new WeakSet<Element>()
 
 /** Lets the card's refresh button read the configuration and reload the page; a failure stands on the button. */
@@ -16,7 +18,7 @@ export function bindRefresh(
       await readConfig?.()
       reload()
     } catch (failure) {
-      const reason = (failure instanceof Error && failure.message) || '连不上电脑'
+      const reason = errorText(failure, '连不上电脑')
       button.disabled = false
       button.textContent = `刷新失败：${reason}（点此重试）`
     }

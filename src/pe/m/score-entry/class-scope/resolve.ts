@@ -1,3 +1,5 @@
+import { type Fields, scalarText } from '../../../../kit/plain-data.ts'
+
 /** The members of the computer's configuration that name its PE classes, as they came. */
 export interface PeClassSource {
   peClasses?: unknown
@@ -35,9 +37,9 @@ export function resolveScope(
   reference: ClassReference | null | undefined,
 ): ClassScope {
   const asked: PeClass = {
-    peClassId: text(reference?.peClassId),
-    rosterClassId: text(reference?.rosterClassId),
-    name: text(reference?.className) || text(reference?.name),
+    peClassId: scalarText(reference?.peClassId),
+    rosterClassId: scalarText(reference?.rosterClassId),
+    name: scalarText(reference?.className) || scalarText(reference?.name),
   }
   const active = peClasses(config?.peClasses)
   const removed = peClasses(config?.removedPeClasses)
@@ -69,12 +71,10 @@ function peClasses(list: unknown): { listed: boolean; rows: PeClass[] } {
   if (!Array.isArray(list)) return { listed: false, rows: [] }
   const rows = list.flatMap((row: unknown) => {
     if (typeof row !== 'object' || row === null) return []
-    const { peClassId, rosterClassId, name } = row as Readonly<Record<string, unknown>>
-    return [{ peClassId: text(peClassId), rosterClassId: text(rosterClassId), name: text(name) }]
+    const { peClassId, rosterClassId, name } = row as Fields
+    return [
+      { peClassId: scalarText(peClassId), rosterClassId: scalarText(rosterClassId), name: scalarText(name) },
+    ]
   })
   return { listed: list.length > 0, rows }
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

@@ -1,3 +1,5 @@
+import { scalarText } from '../../../../kit/plain-data.ts'
+
 /** A class that can be picked. The id is empty when the phone's own roster gives none. */
 export interface ClassEntry {
   id: string
@@ -31,8 +33,8 @@ export function classEntries(config: ClassSource | null | undefined): ClassEntry
   const entries = new Map<string, ClassEntry>()
   const renamed = new Set<string>()
   for (const student of config?.students ?? []) {
-    const id = text(student.classId)
-    const name = text(student.className) || id || '未分班'
+    const id = scalarText(student.classId)
+    const name = scalarText(student.className) || id || '未分班'
     const key = id ? `id ${id}` : `name ${name}`
     const entry = entries.get(key) ?? { id, name, count: 0 }
     if (id && entry.name !== name) renamed.add(id)
@@ -68,12 +70,12 @@ export function sameClass(
 }
 
 /** The class's name, with its id where another class has the same name. */
-export function classLabel({ id, name }: CurrentClass, entries: readonly ClassEntry[]): string {
+export function classLabel({ id, name }: CurrentClass, entries: readonly CurrentClass[]): string {
   return id && isShared(name, entries) ? `${name} · 编号 ${id}` : name
 }
 
 export function isPrimaryClassName(name: unknown): boolean {
-  return /^[一二三四五六1-6]\s*年级/.test(text(name))
+  return /^[一二三四五六1-6]\s*年级/.test(scalarText(name))
 }
 
 /**
@@ -93,18 +95,20 @@ export function blockedKind(
   if (another) return 'ambiguous'
   if (!row) {
     const known = students.some((student) =>
-      id ? text(student.classId) === id : name && text(student.className) === name,
+      id ? scalarText(student.classId) === id : name && scalarText(student.className) === name,
     )
     return !table && known ? 'ambiguous' : 'unavailable-class'
   }
   if (id && row.name !== name) return 'unavailable-class'
   const hasStudents = students.some(
-    (student) => (row.id && text(student.classId) === row.id) || (name && text(student.className) === name),
+    (student) =>
+      (row.id && scalarText(student.classId) === row.id) || (name && scalarText(student.className) === name),
   )
   return hasStudents ? 'ambiguous' : 'no-roster'
 }
 
-function isShared(name: string, entries: readonly ClassEntry[]): boolean {
+/** Whether several classes have this name. */
+export function isShared(name: string, entries: readonly CurrentClass[]): boolean {
   return entries.filter((entry) => entry.name === name).length > 1
 }
 
@@ -112,11 +116,7 @@ function isShared(name: string, entries: readonly ClassEntry[]): boolean {
 function classTable(config: ClassSource | null | undefined): CurrentClass[] | undefined {
   if (!config || config.__local || !Array.isArray(config.classes)) return undefined
   return config.classes.map((row) => ({
-    id: text(row.id) || text(row.class_id),
-    name: text(row.name) || text(row.className),
+    id: scalarText(row.id) || scalarText(row.class_id),
+    name: scalarText(row.name) || scalarText(row.className),
   }))
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

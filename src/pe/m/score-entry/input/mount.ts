@@ -57,7 +57,8 @@ export function mountInput(
   const partner = ['.m-foot', options.revealSave].filter(Boolean).join(', ')
   const still = keypad && keepStill(keypad, { partner, always: true })
   let keyboardKeptAway = false
-  const stopRevealing = options.revealSave && revealSave(clock, field, options.revealSave)
+  const stopRevealing =
+    options.revealSave && revealSave(clock, field, options.revealSave, () => still?.follow())
 
   function read(): string {
     if (!field.value.trim()) return ''

@@ -14,11 +14,13 @@ export function revealSave(
   clock: Pick<Clock, 'after' | 'frame'>,
   field: HTMLInputElement,
   button: string,
+  onScrolled: () => void,
 ): Stop {
   const reveal = (): boolean => {
     const save = document.querySelector(button)
     if (!save || !isCovered(save)) return false
     save.scrollIntoView({ block: 'nearest' })
+    onScrolled()
     return true
   }
   const afterLoad = () => {

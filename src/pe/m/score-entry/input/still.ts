@@ -3,6 +3,8 @@ import type { Stop } from '../../../../kit/env/env.ts'
 export interface Stillness {
   /** Makes a change to the page, under which the element keeps its place on the screen. */
   during(change: () => void): void
+  /** The page was scrolled on purpose. Its event comes a frame later, and a change before it would undo the scroll. */
+  follow(): void
   stop: Stop
 }
 
@@ -20,11 +22,14 @@ export interface StillOptions {
 export function keepStill(element: HTMLElement, { partner, always }: StillOptions = {}): Stillness {
   /** Where the element has to stay while a teacher types. */
   let place: number | undefined
+  /** Where it stood in the page when it was last looked after. */
+  let seat = 0
   let gap = 0
   let frame = 0
   let wasTouched = false
 
   const placeNow = () => (element.getClientRects().length ? element.getBoundingClientRect().top : undefined)
+  const seatNow = () => (placeNow() ?? 0) + scrollY
 
   /** Keys that nobody has touched are not held where part of them is off the screen. */
   const isWorthAGap = (top: number) => wasTouched || top + element.offsetHeight <= innerHeight
@@ -46,24 +51,29 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     if (tooLow() < 0 && isWorthAGap(to ?? 0)) setGap(gap - tooLow())
   }
 
+  function afterChange(): void {
+    if (place === undefined) return
+    // In its old seat only a scroll can have moved it, whose event is still to come, or a page that has got too short.
+    if (Math.abs(seatNow() - seat) > 0.01 || isScrolledToEnd()) putBack(place)
+    seat = seatNow()
+  }
+
   /** What changes in the element or below it does not move it, and is not worth a look at each key. */
   const canMove = ({ target }: MutationRecord) =>
     !element.contains(target) && !(element.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING)
   const changes = new MutationObserver((records) => {
     // After the page has drawn itself for the same key: then its layout is worked out once, not twice.
-    if (records.some(canMove)) queueMicrotask(() => putBack(place))
+    if (records.some(canMove)) queueMicrotask(afterChange)
   })
   function hold(wanted: boolean): void {
     cancelAnimationFrame(frame)
     place = wanted && isOnScreen(element) ? placeNow() : undefined
-    if (place === undefined) changes.disconnect()
-    else
-      changes.observe(document.body, {
-        subtree: true,
-        childList: true,
-        characterData: true,
-        attributes: true,
-      })
+    if (place === undefined) {
+      changes.disconnect()
+      return
+    }
+    seat = seatNow()
+    changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
   }
   const follow = () => {
     if (place !== undefined) hold(true)
@@ -96,6 +106,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
       change()
       putBack(before)
     },
+    follow,
     stop() {
       changes.disconnect()
       document.removeEventListener('pointerdown', onTouch, true)
@@ -111,6 +122,11 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
 function isOnScreen(element: HTMLElement): boolean {
   const { top, bottom } = element.getBoundingClientRect()
   return bottom > 0 && top < innerHeight
+}
+
+function isScrolledToEnd(): boolean {
+  const { scrollHeight, clientHeight } = document.documentElement
+  return scrollY + clientHeight >= scrollHeight - 1
 }
 
 /** The block of the page that holds the element. */

@@ -1,3 +1,5 @@
+import type { Fields } from '../../../../kit/plain-data.ts'
+
 /** What is read of a graded item: its tables by 男 and 女, or one under the empty key for both. */
 export interface GradedItem {
   criterion?: unknown
@@ -16,7 +18,7 @@ export function durationSeconds(value: unknown): string {
 /** The grade words that an item offers for this sex, in the table's order. */
 export function gradeOptions(item: GradedItem | null | undefined, sex: string): string[] {
   if (item?.criterion !== 'graded' || typeof item.table !== 'object' || item.table === null) return []
-  const tables = item.table as Readonly<Record<string, unknown>>
+  const tables = item.table as Fields
   const rows = tables[sex] ?? tables['']
   if (!Array.isArray(rows)) return []
   return rows

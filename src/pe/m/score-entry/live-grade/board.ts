@@ -1,3 +1,4 @@
+import { sumOf } from '../../../../kit/numbers.ts'
 import { type GradeLine, type GradeTone, type LiveGradeJudgement, lineOf, readNumber } from './judge.ts'
 
 /** One student of the class, with or without a result yet. */
@@ -84,5 +85,5 @@ export function nearMisses<Entry extends GradeEntry>(entries: readonly Entry[], 
 }
 
 function mean(numbers: readonly number[]): number {
-  return numbers.reduce((sum, number) => sum + number, 0) / numbers.length
+  return sumOf(numbers) / numbers.length
 }

@@ -1,7 +1,8 @@
+import { clamp } from '../../../../kit/numbers.ts'
 import { Badge } from '../../../../kit/ui/badge.tsx'
 import type { GradeBoard, GradeCount, GradeEntry } from './board.ts'
 import { type GradeTone, type LiveGradeJudgement, readNumber } from './judge.ts'
-import { gapText, rateText, rawText, trimmed } from './text.ts'
+import { gapText, rateText, rawText, shortNumber } from './text.ts'
 
 export interface ResultProps {
   judge: LiveGradeJudgement | null | undefined
@@ -51,7 +52,7 @@ export const LiveGradePanel = ({
 export function LatestResult({ judge, name, unit, maxScore }: ResultProps) {
   if (!judge) return null
   const most = readNumber(maxScore)
-  const share = Math.min(100, Math.max(2, most ? (judge.score / most) * 100 : judge.score))
+  const share = clamp(most ? (judge.score / most) * 100 : judge.score, 2, 100)
   const result = rawText(judge.raw, unit)
   const tip = tipOf(judge, unit)
   return (
@@ -61,10 +62,10 @@ export function LatestResult({ judge, name, unit, maxScore }: ResultProps) {
         {judge.label && <Badge tone={badgeTone(judge.tone)}>{judge.label}</Badge>}
       </div>
       <p>
-        <span class="m-num">{trimmed(judge.score, 2)}</span> 分{most !== undefined && ` / ${most}`}
+        <span class="m-num">{shortNumber(judge.score, 2)}</span> 分{most !== undefined && ` / ${most}`}
         {result && ` · ${result}`}
       </p>
-      <progress class="m-progress" aria-label="得分" max="100" value={trimmed(share, 1)} />
+      <progress class="m-progress" aria-label="得分" max="100" value={shortNumber(share, 1)} />
       {tip && (
         <p>
           <b>{tip}</b>
@@ -154,7 +155,7 @@ function keyFigures(
   unit: string | undefined,
   mixedGender: boolean | undefined,
 ): [label: string, figure: string][] {
-  const mean = trimmed(board.avgScore ?? 0, 1)
+  const mean = shortNumber(board.avgScore ?? 0, 1)
   if (board.goodRate !== undefined) {
     return [
       ['优良率', rateText(board.goodRate)],
@@ -166,7 +167,7 @@ function keyFigures(
   return [
     ['满分率', rateText(board.fullRate)],
     ['平均分', `${mean} 分`],
-    results ? ['平均成绩', rawText(board.avgRaw, unit)] : ['最高分', trimmed(board.best ?? 0, 2)],
+    results ? ['平均成绩', rawText(board.avgRaw, unit)] : ['最高分', shortNumber(board.best ?? 0, 2)],
   ]
 }
 

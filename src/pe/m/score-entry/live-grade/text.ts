@@ -16,22 +16,22 @@ export function rawText(raw: unknown, unit: string | undefined): string {
     case 'minsec':
       return duration(value)
     case 's':
-      return `${trimmed(value, 2)} 秒`
+      return `${shortNumber(value, 2)} 秒`
     case 'count':
-      return `${trimmed(value, 2)} 个`
+      return `${shortNumber(value, 2)} 个`
     case 'cm':
-      return `${trimmed(value, 2)} 厘米`
+      return `${shortNumber(value, 2)} 厘米`
     case 'm':
-      return `${trimmed(value, 2)} 米`
+      return `${shortNumber(value, 2)} 米`
     case 'ml':
-      return `${trimmed(value, 2)} 毫升`
+      return `${shortNumber(value, 2)} 毫升`
     default:
-      return unit ? `${trimmed(value, 2)} ${unit}` : trimmed(value, 2)
+      return unit ? `${shortNumber(value, 2)} ${unit}` : shortNumber(value, 2)
   }
 }
 
 /** A number with at most so many decimals, without zeros at the end. */
-export function trimmed(value: number, decimals: number): string {
+export function shortNumber(value: number, decimals: number): string {
   return String(Number(value.toFixed(decimals)))
 }
 
@@ -67,13 +67,13 @@ function distance(gap: number, unit: string | undefined): string {
 
 /** "再快 0 秒" would read as if the target were reached: something that is missing is at least one step. */
 function step(gap: number, decimals: number): string {
-  const text = trimmed(gap, decimals)
-  return text === '0' && gap > 0 ? trimmed(10 ** -decimals, decimals) : text
+  const text = shortNumber(gap, decimals)
+  return text === '0' && gap > 0 ? shortNumber(10 ** -decimals, decimals) : text
 }
 
 function duration(seconds: number): string {
   // Rounded before it is split, or 119.97 seconds would read 1′60″.
-  if (Math.round(seconds * 100) < 6000) return `${trimmed(seconds, 2)} 秒`
+  if (Math.round(seconds * 100) < 6000) return `${shortNumber(seconds, 2)} 秒`
   const tenths = Math.round(seconds * 10)
-  return `${Math.floor(tenths / 600)}′${trimmed((tenths % 600) / 10, 1).padStart(2, '0')}″`
+  return `${Math.floor(tenths / 600)}′${shortNumber((tenths % 600) / 10, 1).padStart(2, '0')}″`
 }

@@ -1,3 +1,5 @@
+import { scalarText } from '../../../../kit/plain-data.ts'
+
 /** A score as the computer holds it. */
 export interface ComputerScoreRow {
   student_uid: string
@@ -23,7 +25,7 @@ export function computerValue(
   row: ComputerScoreRow,
   query: { domain: string; unit?: string | undefined },
 ): string {
-  const [raw, score] = [textOf(row.raw), textOf(row.score)]
+  const [raw, score] = [scalarText(row.raw), scalarText(row.score)]
   const result = raw && resultText(raw, row.unit ?? '', query)
   const points = score && `${score} 分`
   if (result && points && score !== raw) return `${result} · ${points}`
@@ -42,8 +44,4 @@ function resultText(
   const known = code || unit || (domain === 'entrance' ? '单位待核对' : '')
   const word = Object.hasOwn(UNIT_WORDS, known) ? UNIT_WORDS[known] : known
   return word ? `${raw} ${word}` : raw
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

@@ -1,3 +1,4 @@
+import { attempt } from '../../../../kit/attempt.ts'
 import type { Env, Stop } from '../../../../kit/env/env.ts'
 import type { WatchTeacherContext } from '../../hub/account/teacher-context.ts'
 import { errorFlags } from '../../hub/hub-error.ts'
@@ -303,13 +304,4 @@ function failureText(failure: unknown): string {
   return errorFlags(failure).status === 404
     ? '电脑版本较旧，请更新电脑端；手机仍可登记成绩。'
     : '暂时读不到电脑成绩，请检查连接后重试；手机草稿和待传成绩仍保留。'
-}
-
-/** What the page's own functions throw never breaks the panel. */
-function attempt<T>(work: () => T): T | undefined {
-  try {
-    return work()
-  } catch {
-    return undefined
-  }
 }

@@ -1,3 +1,4 @@
+import { isCount } from '../../../../kit/plain-data.ts'
 import type { MHub, ScoresPage } from '../../hub/mhub-api.ts'
 import type { ScoreReadbackContext } from './merge.ts'
 import type { ComputerScoreRow } from './merge-text.ts'
@@ -71,8 +72,6 @@ function nextCursor({ nextCursor: cursor }: ScoresPage): string {
   if (typeof cursor !== 'string') throw new Error('The computer gave no readable cursor')
   return cursor
 }
-
-const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
 
 const isRow = (row: unknown): row is ComputerScoreRow =>
   typeof row === 'object' && row !== null && typeof (row as ComputerScoreRow).student_uid === 'string'

@@ -3,14 +3,14 @@ import type { Clock } from '../../../../kit/env/env.ts'
 import { ProjectChipButton } from './bar.tsx'
 import { fitRail, railAt } from './rail.ts'
 
-export interface MirrorOptions {
+interface MirrorOptions {
   /** The attribute by which the page knows its buttons. */
   valueAttr?: string | undefined
   /** Told how many buttons there are after each look. */
   onSync?: ((count: number) => void) | undefined
 }
 
-export interface MirrorHandle {
+interface MirrorHandle {
   sync(): void
 }
 

@@ -1,10 +1,11 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
+import { mayMove } from '../../../../kit/env/reduced-motion.ts'
 import { markMore } from '../../../../kit/ui/rail.ts'
 import { keepSelectedClass } from '../../shell/selected-class.ts'
 import { classUrl, type TokenForLinks } from '../class-scope/links.ts'
 import { type ClassEntry, type CurrentClass, findClass, sameClass } from '../class-scope/score-classes.ts'
 import { STEPS, type Step, stateOf } from './bar.tsx'
-import { expandRail, fitRail, isExpanded, mayMove, railAt } from './rail.ts'
+import { expandRail, fitRail, isExpanded, railAt } from './rail.ts'
 
 export interface SelectionBarMountOptions {
   entries: readonly ClassEntry[]

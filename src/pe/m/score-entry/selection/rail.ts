@@ -1,3 +1,4 @@
+import { mayMove } from '../../../../kit/env/reduced-motion.ts'
 import { bringIn, markMore } from '../../../../kit/ui/rail.ts'
 
 /** What belongs to the project rail that holds this element; nothing outside of one. */
@@ -38,11 +39,6 @@ export function expandRail(parts: Rail, expanded: boolean): void {
     rail.scrollTop = 0
     fitRail(parts, true)
   }
-}
-
-/** False when the system asks for less motion. */
-export function mayMove(): boolean {
-  return !matchMedia('(prefers-reduced-motion: reduce)').matches
 }
 
 /** Once a project is chosen, its chip says where the teacher is; the steps are then only read out. */

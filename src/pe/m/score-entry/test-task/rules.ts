@@ -1,3 +1,5 @@
+import { textOf } from '../../../../kit/plain-data.ts'
+
 /** One test that the teacher set up on the computer: fixed projects, fixed participants, one set of rules. */
 export interface TestTask {
   version: 1
@@ -135,5 +137,3 @@ const isProject = ({ key, name, unit, inputKind }: TaskProject) =>
 const isParticipant = ({ id, name }: TaskParticipant) => !!participantId(id) && isText(name)
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
-const textOf = (value: unknown) => String(value ?? '')

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import type { Fields } from '../../../../kit/plain-data.ts'
 
 const KEY = 'pe-m-score-review.v1'
 const LIFE_MS = 180_000
@@ -103,7 +104,7 @@ function readHandoff(text: string | null): ScoreReviewHandoff | undefined {
     return undefined
   }
   if (typeof value !== 'object' || value === null) return undefined
-  const { path, at, owner, id, name, text: review } = value as Readonly<Record<string, unknown>>
+  const { path, at, owner, id, name, text: review } = value as Fields
   const readable =
     typeof path === 'string' &&
     typeof at === 'number' &&

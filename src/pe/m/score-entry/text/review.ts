@@ -1,4 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { Pinyin } from '../pinyin/pinyin.ts'
 import { checkRows, type ScoreTextCheck, type ScoreVerdict } from './check.ts'
 import type { AcceptedScore, SmartEntryOptions } from './options.ts'
@@ -91,7 +92,7 @@ export function createReview<Person extends SmartEntryPerson, Verdict extends Sc
       await options.apply(selected, ({ index }) => void taken.add(index), current, leftOut.join('\n'))
       for (const { index } of selected) taken.add(index)
     } catch (reason) {
-      failure = (reason instanceof Error && reason.message) || '没有完成登记，请核对原记录。'
+      failure = errorText(reason, '没有完成登记，请核对原记录。')
     }
     rows = rows.map((row, index) => (taken.has(index) ? { ...row, done: true } : row))
     return failure

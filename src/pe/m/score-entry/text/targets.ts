@@ -1,3 +1,5 @@
+import { isShown } from '../../../../kit/ui/is-shown.ts'
+
 type Label = string | (() => string)
 type OpenDialog = () => Element | undefined | Promise<Element | undefined>
 
@@ -68,12 +70,7 @@ export function createTargets(dialogNow: () => OpenSmartEntry | undefined): Smar
 const labelOf = (label: Label) => (typeof label === 'function' ? label() : label)
 
 function isUsable(button: HTMLElement): boolean {
-  return (
-    button.isConnected &&
-    !button.matches(':disabled') &&
-    button.getClientRects().length > 0 &&
-    getComputedStyle(button).visibility === 'visible'
-  )
+  return button.isConnected && !button.matches(':disabled') && isShown(button)
 }
 
 function inPageOrder(a: Node, b: Node): number {

@@ -36,7 +36,7 @@ interface OpenDialog {
   remove(): void
 }
 
-export function createScoreTextUi({ env, pinyin, binding }: ScoreTextUiDeps): ScoreTextUi {
+function createScoreTextUi({ env, pinyin, binding }: ScoreTextUiDeps): ScoreTextUi {
   let dialog: OpenDialog | undefined
   let kept: { scope: string; text: string } | undefined
   let watching = false

@@ -1,4 +1,6 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
+import type { Fields } from '../../../../kit/plain-data.ts'
+import { ownerOfFormScope } from '../../hub/account/owner-scope.ts'
 import type { WatchTeacherContext } from '../../hub/account/teacher-context.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
@@ -71,7 +73,7 @@ export function watchConfig(
       const { config, ...read } = detail as ReadConfig
       const ours =
         mounted?.destination === read.destination &&
-        scopeOf(mounted.form) === read.scope &&
+        ownerOfFormScope(mounted.form) === read.scope &&
         hub.accountGeneration() === read.generation
       if (ours) accept(config)
     }),
@@ -163,7 +165,7 @@ export function fingerprint(config: HubConfig, page: string): string {
 /** Without the batches that the computer makes of each day on which the phone itself sends results. */
 function plannedBatch(batch: unknown): unknown[] {
   if (typeof batch !== 'object' || batch === null) return [batch]
-  const { batch_id, school_year, term, round, locked } = batch as Readonly<Record<string, unknown>>
+  const { batch_id, school_year, term, round, locked } = batch as Fields
   if (/^m-\d{4}-\d{2}-\d{2}$/.test(String(batch_id))) return []
   return [[batch_id, school_year, term, round, Boolean(locked)]]
 }
@@ -175,15 +177,4 @@ function placeOf(hub: NoticeHub): { form: string; destination: string } | undefi
   } catch {
     return undefined
   }
-}
-
-/** The account that a form scope belongs to. */
-function scopeOf(form: string): string {
-  try {
-    const value: unknown = JSON.parse(form)
-    if (Array.isArray(value) && value.length === 2) return String(value[0])
-  } catch {
-    // A plain browser's form scope is the destination alone.
-  }
-  return 'web-local'
 }

@@ -1,3 +1,5 @@
+import { type Fields, scalarText } from '../../../../kit/plain-data.ts'
+
 /** The app's own side of connecting computers through the teacher's account. */
 export interface ApprovalBridge {
   call(method: ApprovalMethod | 'open', params: Readonly<Record<string, string>>): Promise<unknown>
@@ -29,16 +31,16 @@ export interface ApprovalState {
 
 /** Reads the app's answer; fails when it is none. */
 export function readApprovalState(answer: unknown): ApprovalState {
-  const { deviceId, revocationPending, requests } = (answer ?? {}) as Readonly<Record<string, unknown>>
+  const { deviceId, revocationPending, requests } = (answer ?? {}) as Fields
   if (!Array.isArray(requests)) throw new Error('The app gave no list of computers')
   return {
-    deviceId: textOf(deviceId),
+    deviceId: scalarText(deviceId),
     revocationPending: revocationPending === true,
-    requests: requests.map((request: Readonly<Record<string, unknown>>) => ({
-      requestId: textOf(request['requestId']),
-      displayId: textOf(request['displayId']),
-      status: textOf(request['status']),
-      deviceId: textOf(request['deviceId']),
+    requests: requests.map((request: Fields) => ({
+      requestId: scalarText(request['requestId']),
+      displayId: scalarText(request['displayId']),
+      status: scalarText(request['status']),
+      deviceId: scalarText(request['deviceId']),
     })),
   }
 }
@@ -54,12 +56,8 @@ const FAILURES: Readonly<Record<string, string>> = {
 
 export function failureText(error: unknown, method: ApprovalMethod): string {
   const { message, revocationPending } = (error ?? {}) as { message?: unknown; revocationPending?: unknown }
-  const code = textOf(message)
+  const code = scalarText(message)
   const text = (Object.hasOwn(FAILURES, code) && FAILURES[code]) || '操作尚未完成，请刷新核对结果。'
   const halfDone = method === 'revoke' && revocationPending === true
   return halfDone ? `${text} 此电脑已在本机停用，服务端撤销仍需联网完成。` : text
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

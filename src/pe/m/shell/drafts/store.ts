@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { parseJson } from '../../../../kit/plain-data.ts'
 import { errorFlags } from '../../hub/hub-error.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 
@@ -46,7 +47,7 @@ export function createFormDrafts(
   function keepUnreadable(key: string): void {
     if (checked.has(key)) return
     const text = local.get(key)
-    if (text && parsed(text) === undefined) {
+    if (text && parseJson(text) === undefined) {
       local.set(`${UNREADABLE_PREFIX}${key.slice(DRAFT_PREFIX.length)}:${clock.now().toString(36)}`, text)
     }
     checked.add(key)
@@ -57,13 +58,13 @@ export function createFormDrafts(
     read<Draft>(kind: string, id?: string, scope?: string) {
       return unlessComputerUnknown(() => {
         const text = local.get(keyOf(kind, id, scope))
-        return text ? ((parsed(text) as Draft | undefined) ?? null) : null
+        return text ? ((parseJson(text) as Draft | undefined) ?? null) : null
       })
     },
     readSnapshot<Draft>(kind: string, id?: string) {
       const key = keyOf(kind, id)
       const raw = local.get(key)
-      return { key, raw, value: (parsed(raw ?? 'null') as Draft | undefined) ?? null }
+      return { key, raw, value: (parseJson(raw ?? 'null') as Draft | undefined) ?? null }
     },
     write(kind, id, value, scope) {
       const key = keyOf(kind, id, scope)
@@ -92,13 +93,5 @@ function unlessComputerUnknown<T>(work: () => T | null): T | null {
     const { storageBindingPending, storageBindingUnavailable } = errorFlags(error)
     if (storageBindingPending || storageBindingUnavailable) throw error
     return null
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

@@ -1,5 +1,6 @@
 import './page-feedback.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { reducedMotion } from '../../../../kit/env/reduced-motion.ts'
 import { publish } from '../../../../kit/publish.ts'
 import { type MotionSlot, play } from './motion.ts'
 
@@ -11,7 +12,7 @@ const SHOWN_STILL_MS = 900
 const LEAVING_MS = 190
 
 const { clock } = browserEnv()
-const isReduced = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches
+const isReduced = () => reducedMotion().matches
 
 function move(element: Target, slot: MotionSlot): void {
   if (element && !isReduced()) play(element, slot)

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { type Fields, fieldsOf } from '../../../../kit/plain-data.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { BusinessReceipt } from '../../hub/records.ts'
 import type { LessonContext } from './resolution.ts'
@@ -29,7 +30,7 @@ export interface LessonAttendanceConfirmation {
 export interface SentRollCall {
   qid: string
   binding: { destination: string }
-  payload: Readonly<Record<string, unknown>>
+  payload: Fields
 }
 
 type Hub = Pick<MHub, 'draftScope' | 'localDate' | 'ownedKey' | 'receipt'>
@@ -85,7 +86,7 @@ export function createAttendanceReader({ local }: Pick<Env, 'local'>) {
 }
 
 function isAttendance(value: unknown): value is LessonAttendance {
-  const { absent, late, leave } = Object(value) as Readonly<Record<string, unknown>>
+  const { absent, late, leave } = fieldsOf(value)
   return (
     eachHas(absent, 'student_uid') &&
     eachHas(late, 'student_uid') &&
@@ -98,7 +99,7 @@ function eachHas(rows: unknown, member: string): boolean {
   return (
     Array.isArray(rows) &&
     rows.every((row) => {
-      const text = (Object(row) as Readonly<Record<string, unknown>>)[member]
+      const text = fieldsOf(row)[member]
       return typeof text === 'string' && text.trim() !== ''
     })
   )

@@ -1,5 +1,6 @@
+import { asMap, type Fields, parseJson, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../hub/records.ts'
-import { type EffectiveLesson, effectiveLessons, textOf, timetableOf } from '../schedule/days.ts'
+import { type EffectiveLesson, effectiveLessons, timetableOf } from '../schedule/days.ts'
 import { isDate } from '../schedule/times.ts'
 
 /**
@@ -83,16 +84,10 @@ export function resolveLesson(
 }
 
 /** What stands under `lesson` in a page's query; `invalid` when that is no record. */
-export function lessonInSearch(search: string): Readonly<Record<string, unknown>> | 'invalid' | undefined {
+export function lessonInSearch(search: string): Fields | 'invalid' | undefined {
   const text = new URLSearchParams(search).get('lesson')
   if (!text) return undefined
-  try {
-    const value: unknown = JSON.parse(text)
-    const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-    return isRecord ? (value as Readonly<Record<string, unknown>>) : 'invalid'
-  } catch {
-    return 'invalid'
-  }
+  return asMap(parseJson(text)) ?? 'invalid'
 }
 
 /** The address of a page that goes on with this lesson. */
@@ -120,7 +115,7 @@ function identityOf(lesson: EffectiveLesson): string {
   )
 }
 
-function readContext(given: Readonly<Record<string, unknown>>): LessonContext | undefined {
+function readContext(given: Fields): LessonContext | undefined {
   const text = (name: keyof LessonContext) => textOf(given[name])
   const { version, date } = given
   if (version !== 1 || !isDate(date)) return undefined

@@ -1,4 +1,5 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
+import { fieldsOf } from '../../../../kit/plain-data.ts'
 import { pageAddress, withoutFragment } from './pages.ts'
 
 /** The session history of the page's tab, as far as a page may see and move it. */
@@ -125,26 +126,22 @@ export function createTrail({ clock, page, random, session }: Deps, history: His
 }
 
 function readEntry(state: unknown): NavigationEntry | undefined {
-  const { id, url, previous, tab } = recordOf(recordOf(state)[STATE_KEY])
+  const { id, url, previous, tab } = fieldsOf(fieldsOf(state)[STATE_KEY])
   if (typeof id !== 'string' || typeof url !== 'string') return undefined
   return { id, url, previous: readStep(previous), tab: typeof tab === 'string' ? tab : '' }
 }
 
 function readStep(value: unknown): Step | null {
-  const { id, url } = recordOf(value)
+  const { id, url } = fieldsOf(value)
   return typeof id === 'string' && id && typeof url === 'string' ? { id, url } : null
 }
 
 function readForward(value: unknown): NavigationForward | undefined {
-  const { id, source, target, at } = recordOf(value)
+  const { id, source, target, at } = fieldsOf(value)
   const readable =
     typeof id === 'string' &&
     typeof source === 'string' &&
     typeof target === 'string' &&
     typeof at === 'number'
   return readable ? { id, source, target, at } : undefined
-}
-
-function recordOf(value: unknown): Readonly<Record<string, unknown>> {
-  return Object(value) as Readonly<Record<string, unknown>>
 }

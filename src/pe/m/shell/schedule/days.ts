@@ -1,3 +1,4 @@
+import { type Fields, mapsIn, textOf } from '../../../../kit/plain-data.ts'
 import { DOW_CN, minutes, weekdayOf } from './times.ts'
 
 /** The computer writes numbers as numbers or as text, and leaves out what it does not know. */
@@ -57,19 +58,12 @@ export interface WeekColumn {
 }
 
 /** The timetable of a configuration; empty where it has none. */
-export function timetableOf(config: Readonly<Record<string, unknown>> | null | undefined): Timetable {
+export function timetableOf(config: Fields | null | undefined): Timetable {
   return {
-    schedule: rowsOf<TimetableEntry>(config?.['schedule']),
-    overrides: rowsOf<TimetableOverride>(config?.['scheduleOverrides']),
+    schedule: mapsIn<TimetableEntry>(config?.['schedule']),
+    overrides: mapsIn<TimetableOverride>(config?.['scheduleOverrides']),
   }
 }
-
-/** The records of a list; none when it is no list. */
-export function rowsOf<Row extends object>(list: unknown): Row[] {
-  return Array.isArray(list) ? list.filter((row) => typeof row === 'object' && row !== null) : []
-}
-
-export const textOf = (value: unknown): string => String(value ?? '')
 
 export function effectiveLessons({ schedule, overrides }: Timetable, date: string): EffectiveLesson[] {
   const changed = new Map(

@@ -1,10 +1,10 @@
+import { textOf } from '../../../../kit/plain-data.ts'
 import {
   type EffectiveLesson,
   effectiveLessons,
   inOrder,
   type Timetable,
   type TimetableEntry,
-  textOf,
 } from './days.ts'
 import { exactMinutes, isDate, minutes } from './times.ts'
 

@@ -1,12 +1,12 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { localDate } from '../../../../kit/local-date.ts'
+import { mapsIn } from '../../../../kit/plain-data.ts'
 import { publish } from '../../../../kit/publish.ts'
 import {
   type DayException,
   type EffectiveLesson,
   effectiveLessons,
   exceptionsOf,
-  rowsOf,
   type TimetableEntry,
   type TimetableOverride,
   weekColumns,
@@ -20,8 +20,8 @@ type Overrides = readonly TimetableOverride[] | null | undefined
 
 const today = (date?: number | string | Date | null) => localDate(browserEnv().clock, date)
 const timetable = (schedule: Schedule, overrides: Overrides) => ({
-  schedule: rowsOf<TimetableEntry>(schedule),
-  overrides: rowsOf<TimetableOverride>(overrides),
+  schedule: mapsIn<TimetableEntry>(schedule),
+  overrides: mapsIn<TimetableOverride>(overrides),
 })
 
 /** Which lessons take place, when, and what is taught in them. An empty date stands for today. */
@@ -33,7 +33,7 @@ export const PE_M_SCHEDULE = publish('PE_M_SCHEDULE', {
     effectiveLessons(timetable(schedule, overrides), date || today()),
   dayExceptions: (schedule: Schedule, overrides: Overrides, date?: string): DayException[] =>
     exceptionsOf(timetable(schedule, overrides), date || today()),
-  weekGrid: (schedule: Schedule) => weekColumns(rowsOf(schedule)),
+  weekGrid: (schedule: Schedule) => weekColumns(mapsIn(schedule)),
   nextOf,
   currentOf,
   lessonPromptKey,

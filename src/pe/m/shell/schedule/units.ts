@@ -1,4 +1,5 @@
-import { type Field, rowsOf, textOf } from './days.ts'
+import { type Fields, mapsIn, textOf } from '../../../../kit/plain-data.ts'
+import type { Field } from './days.ts'
 
 /** How far a class has come in its unit plan, as the teacher has confirmed it on the computer. */
 export interface UnitProgress {
@@ -31,12 +32,12 @@ export interface UnitPlanState {
 
 /** The unit plan of a class; nothing unless exactly one plan names both its ids. */
 export function unitForClass(
-  config: Readonly<Record<string, unknown>> | null | undefined,
+  config: Fields | null | undefined,
   rosterClassId: string | undefined,
   peClassId: string | undefined,
 ): UnitPlanState | undefined {
   if (!rosterClassId || !peClassId) return undefined
-  const [progress, another] = rowsOf<UnitProgress>(config?.['classProgress']).filter(
+  const [progress, another] = mapsIn<UnitProgress>(config?.['classProgress']).filter(
     (row) => textOf(row.rosterClassId) === rosterClassId && textOf(row.peClassId) === peClassId,
   )
   if (!progress || another) return undefined
@@ -50,7 +51,7 @@ export function unitForClass(
 }
 
 /** The lessons of a unit that the phone was sent. */
-export const lessonsOf = (progress: UnitProgress): UnitLesson[] => rowsOf<UnitLesson>(progress.lessons)
+export const lessonsOf = (progress: UnitProgress): UnitLesson[] => mapsIn<UnitLesson>(progress.lessons)
 
 function lessonOf(progress: UnitProgress, no: number): UnitLesson | undefined {
   if (!Number.isInteger(no) || no < 1) return undefined

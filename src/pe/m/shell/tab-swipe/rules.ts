@@ -1,3 +1,5 @@
+import { clamp } from '../../../../kit/numbers.ts'
+
 /** The home page's panels in the order of its bottom bar. Others cannot be swiped to or from. */
 const TABS: readonly string[] = ['home', 'register', 'training', 'records', 'me']
 
@@ -32,7 +34,7 @@ export function shiftOf(dx: number, hasNeighbour: boolean): number {
 
 export function isFarEnough({ dx, dy }: Travel, viewWidth: number): boolean {
   const [across, down] = [Math.abs(dx), Math.abs(dy)]
-  return across >= Math.max(54, Math.min(100, 0.16 * viewWidth)) && across > LEVEL * down
+  return across >= clamp(0.16 * viewWidth, 54, 100) && across > LEVEL * down
 }
 
 /** The side that a new panel comes from: 1 the right, -1 the left. */

@@ -1,4 +1,5 @@
 import type { PageWorld } from '../../../../kit/env/env.ts'
+import { reducedMotion } from '../../../../kit/env/reduced-motion.ts'
 import { hasOpenLayer } from '../../../../kit/ui/open-layers.ts'
 import { createPanelMotion, type PanelMotion, shownPanel } from './motion.ts'
 import { EDGE_PX, isFarEnough, isTab, kindOf, neighbourOf, shiftOf } from './rules.ts'
@@ -105,7 +106,7 @@ export function startSwipes({ page, busy, change }: Deps): PanelMotion {
   document.addEventListener('touchend', end, { passive: false })
   document.addEventListener('touchcancel', release)
   window.addEventListener('resize', settle)
-  window.matchMedia('(prefers-reduced-motion: reduce)').addEventListener('change', settle)
+  reducedMotion().addEventListener('change', settle)
   page.on('pagehide', settle)
   return motion
 }

@@ -1,5 +1,6 @@
 import './tour.css'
-import type { Box, Size } from './place.ts'
+import type { Box, Size } from '../../../../kit/box.ts'
+import { make } from '../../../../kit/make-element.ts'
 
 export interface TourTexts {
   line: string
@@ -60,12 +61,4 @@ export function createOverlay(actions: { skip: () => void; next: () => void }): 
     },
     remove: () => overlay.remove(),
   }
-}
-
-function make<Name extends keyof HTMLElementTagNameMap>(name: Name, look: string, ...inside: Element[]) {
-  const element = document.createElement(name)
-  element.className = look
-  element.append(...inside)
-  if (element instanceof HTMLButtonElement) element.type = 'button'
-  return element
 }

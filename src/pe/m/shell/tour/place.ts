@@ -1,12 +1,5 @@
-export interface Size {
-  width: number
-  height: number
-}
-
-export interface Box extends Size {
-  left: number
-  top: number
-}
+import type { Box, Size } from '../../../../kit/box.ts'
+import { clamp } from '../../../../kit/numbers.ts'
 
 const HOLE_PAD = 8
 const CARD_GAP = 10
@@ -41,6 +34,3 @@ export function scrollNeeded(target: Box, view: Size): number {
   const inSight = target.top >= HOLE_PAD && target.top + target.height <= view.height - TAB_BAR
   return inSight ? 0 : Math.round(target.top - Math.max(MARGIN, (view.height - target.height) / 2))
 }
-
-/** `least` wins where there is no room. */
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))

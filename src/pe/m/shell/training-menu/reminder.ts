@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { fieldsOf } from '../../../../kit/plain-data.ts'
 import { isRestricted } from '../account-routing.ts'
 import { isDate } from '../schedule/times.ts'
 
@@ -6,10 +7,7 @@ const TITLE = '澜跃训练提醒'
 const ATTENDANCE = '/training/index.html#/pages/attendance/index'
 
 interface NotificationPlugin {
-  addListener?(
-    event: 'localNotificationActionPerformed',
-    listener: (action: { notification?: unknown }) => void,
-  ): Promise<unknown>
+  addListener?(event: 'action', listener: (action: { notification?: unknown }) => void): Promise<unknown>
 }
 
 /** The training that a reminder of an earlier version tells of. */
@@ -19,8 +17,8 @@ interface Reminder {
 }
 
 function readReminder(notification: unknown): Reminder | undefined {
-  const { title, extra, data } = Object(notification) as Readonly<Record<string, unknown>>
-  const { team_id, date } = Object(extra ?? data) as Readonly<Record<string, unknown>>
+  const { title, extra, data } = fieldsOf(notification)
+  const { team_id, date } = fieldsOf(extra ?? data)
   const known = title === TITLE && typeof team_id === 'string' && team_id.trim() !== '' && isDate(date)
   return known ? { team: team_id, date: String(date) } : undefined
 }
@@ -48,9 +46,7 @@ export function followRemindersToTeam(env: Pick<Env, 'app' | 'page'>): void {
 function onNotification(env: Pick<Env, 'app'>, tapped: (notification: unknown) => void): boolean {
   const plugin = env.app()?.plugins['LocalNotifications'] as NotificationPlugin | undefined
   if (!plugin?.addListener) return false
-  const listening = plugin.addListener('localNotificationActionPerformed', ({ notification }) =>
-    tapped(notification),
-  )
+  const listening = plugin.addListener('action', ({ notification }) => tapped(notification))
   listening.catch(() => undefined)
   return true
 }

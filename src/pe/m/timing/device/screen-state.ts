@@ -1,3 +1,4 @@
+import { isShown } from '../../../../kit/ui/is-shown.ts'
 import type { ScreenState } from '../stopwatch/remote.ts'
 
 const LAYERS = '.m-sheet-ov, dialog[open], [aria-modal="true"]'
@@ -8,10 +9,6 @@ export const screenState: ScreenState = {
   inUse: (element) =>
     element.isConnected && isShown(element) && !element.closest('[hidden], [inert], [aria-hidden="true"]'),
   busy: () => [...document.querySelectorAll(LAYERS)].some(isShown) || isTyping(document.activeElement),
-}
-
-function isShown(element: Element): boolean {
-  return element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible'
 }
 
 export function isTyping(target: EventTarget | null): boolean {

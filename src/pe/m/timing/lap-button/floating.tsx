@@ -1,16 +1,15 @@
 import { render } from 'preact'
+import type { Box, Size } from '../../../../kit/box.ts'
 import type { Clock, KeyStore } from '../../../../kit/env/env.ts'
 import type { HeldLap } from '../stopwatch/shared.ts'
 import { isSwipe } from '../swipe.ts'
 import { createTapReader, type Instant } from '../tap-instant.ts'
 import { LapButton } from './button.tsx'
 import {
-  type Box,
   fittingSize,
   insideView,
   placeButton,
   placeSettings,
-  type Size,
   type Spot,
   type Surroundings,
   sizeLimits,

@@ -1,13 +1,5 @@
-export interface Size {
-  width: number
-  height: number
-}
-
-/** Where something stands in the view. */
-export interface Box extends Size {
-  left: number
-  top: number
-}
+import type { Box, Size } from '../../../../kit/box.ts'
+import { clamp } from '../../../../kit/numbers.ts'
 
 export type Spot = Pick<Box, 'left' | 'top'>
 
@@ -87,8 +79,4 @@ function overlap(one: Box, other: Box): boolean {
     one.top < other.top + other.height &&
     other.top < one.top + one.height
   )
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.max(low, Math.min(value, high))
 }

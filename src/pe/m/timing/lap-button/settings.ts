@@ -1,5 +1,7 @@
+import type { Size } from '../../../../kit/box.ts'
 import type { KeyStore } from '../../../../kit/env/env.ts'
-import type { Size, Spot } from './placement.ts'
+import { clamp } from '../../../../kit/numbers.ts'
+import type { Spot } from './placement.ts'
 
 /** How the teacher likes the floating lap button, on every timing page. */
 export interface FabSettings {
@@ -20,7 +22,7 @@ export function readFabSettings(store: KeyStore, view: Size): FabSettings {
   return {
     spot: left !== undefined && top !== undefined ? { left, top } : undefined,
     size: size ?? Math.round(Math.min(view.width, view.height) * 0.4),
-    opacity: Math.min(1, Math.max(0.3, opacity ?? FIRST_OPACITY)),
+    opacity: clamp(opacity ?? FIRST_OPACITY, 0.3, 1),
   }
 }
 

@@ -1,3 +1,5 @@
+import { clamp } from '../../../../kit/numbers.ts'
+
 export type Point = [x: number, y: number, z: number]
 
 /** A schematic figure with Z up that faces −Y. */
@@ -26,7 +28,7 @@ const SIDE_STEPS = {
 
 /** The figure at a phase, 0 to 1, of the action; any action but `side-step` is a march. */
 export function drillPose(action: string, phase: number): DrillPose {
-  const at = Number.isFinite(phase) ? Math.min(1, Math.max(0, phase)) : 0
+  const at = Number.isFinite(phase) ? clamp(phase, 0, 1) : 0
   const stance = action === 'side-step' ? sideStep(at) : march(at)
   const centre = (stance.left[0] + stance.right[0]) / 2
   const left = limbs('left', centre, stance)

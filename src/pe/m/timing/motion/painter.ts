@@ -1,4 +1,5 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
+import { reducedMotion } from '../../../../kit/env/reduced-motion.ts'
 import { handOf } from './parts.ts'
 import type { Picture } from './picture.ts'
 import type { Content } from './scenes/content.ts'
@@ -28,7 +29,7 @@ interface PainterDeps {
 
 export function startPainter({ env, element, picture, content, shown, entranceMs }: PainterDeps): Painter {
   const { clock, page } = env
-  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+  const stillness = reducedMotion()
   const hand = handOf(content.root)
   let size = sizeOf(element)
   let inView = true
@@ -47,7 +48,7 @@ export function startPainter({ env, element, picture, content, shown, entranceMs
   const paint = () => {
     if (!isSeen()) return
     const now = clock.monotonic()
-    const calm = reducedMotion.matches
+    const calm = stillness.matches
     const entrance = enteredAt === undefined ? 1 : Math.min(1, (now - enteredAt) / entranceMs)
     if (hand) hand.rotation.z = -2 * Math.PI * handTurns(shown, now, calm)
     content.arrange?.(shown, entrance)
@@ -70,24 +71,24 @@ export function startPainter({ env, element, picture, content, shown, entranceMs
   })
   resizes.observe(element)
   sightings.observe(element)
-  reducedMotion.addEventListener('change', settle)
+  stillness.addEventListener('change', settle)
   const stopListening = page.on('visibilitychange', request)
 
   return {
     paint,
     request,
     play() {
-      if (reducedMotion.matches) return
+      if (stillness.matches) return
       enteredAt = clock.monotonic()
       request()
     },
-    isCalm: () => reducedMotion.matches,
+    isCalm: () => stillness.matches,
     stop() {
       stopped = true
       cancelFrame?.()
       resizes.disconnect()
       sightings.disconnect()
-      reducedMotion.removeEventListener('change', settle)
+      stillness.removeEventListener('change', settle)
       stopListening()
     },
   }

@@ -12,14 +12,14 @@ import {
 } from './controller.ts'
 import './rope-cue.css'
 
-export interface RopeCueMountOptions extends Pick<RopeCueOptions, 'onFinish'> {
+interface RopeCueMountOptions extends Pick<RopeCueOptions, 'onFinish'> {
   /** Names the page's test; empty while there is none. */
   context: () => string
   /** Plays the recorded start signal instead of speaking. */
   broadcast?: boolean
 }
 
-export interface RopeCueCard {
+interface RopeCueCard {
   destroy(): void
   reset(): void
 }

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { fieldsOf, parseJson } from '../../../../kit/plain-data.ts'
 import { isSameDay, roundTime, type TimerLapRound } from './lap-rounds.ts'
 
 /** The lap rounds of the whole phone. */
@@ -73,10 +74,6 @@ export function createLapRoundBook({ local, clock }: Pick<Env, 'local' | 'clock'
 }
 
 function readRounds(text: string | null): TimerLapRound[] {
-  try {
-    const { version, rounds } = Object(JSON.parse(text ?? 'null')) as Record<string, unknown>
-    return version === 1 && Array.isArray(rounds) ? (rounds as TimerLapRound[]) : []
-  } catch {
-    return []
-  }
+  const { version, rounds } = fieldsOf(parseJson(text))
+  return version === 1 && Array.isArray(rounds) ? (rounds as TimerLapRound[]) : []
 }

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../../kit/text/two-digits.ts'
 import type { RunRosterAdapter, RunRosterGroup, RunRosterStudent } from './adapter.ts'
 import { groupOf, markOthers, readChoice } from './groups.ts'
 import { indexOfKey, matchNumber, nextOpen, type RunRosterLap, sortStudents } from './rules.ts'
@@ -51,7 +52,7 @@ export function readHeat(adapter: RunRosterAdapter): Heat {
   const group = own?.get() ?? local
   const students = (local ? markOthers(sorted, local, laps) : sorted).map((student, at) => ({
     ...student,
-    no: student.number || String(at + 1).padStart(2, '0'),
+    no: student.number || twoDigits(at + 1),
   }))
   const stamp = JSON.stringify([
     laps.map(({ text, key }) => [text, key]),

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals'
 import { render } from 'preact'
 import type { Clock, PageWorld, Stop } from '../../../../kit/env/env.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { SheetSource } from '../action-sheet.ts'
 import { lapText } from '../clock-text.ts'
 import { createSwipes } from '../swipe.ts'
@@ -139,7 +140,7 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     try {
       action()
     } catch (failure) {
-      const message = (failure instanceof Error && failure.message) || '秒表操作失败，请重试'
+      const message = errorText(failure, '秒表操作失败，请重试')
       // This one is shown for as long as it is true.
       error = message === SAVE_FAILED ? '' : message
     }

@@ -1,3 +1,4 @@
+import { asMap, asText, parseJson } from '../../../../kit/plain-data.ts'
 import { readState, type TimerAction, type TimerState } from '../timer/state.ts'
 import type { TimerSnapshot } from '../timer/timer.ts'
 
@@ -149,14 +150,5 @@ function earlierTimer(stored: Record<string, unknown>, now: number): TimerState 
 }
 
 function readObject(text: string | null): Record<string, unknown> | undefined {
-  try {
-    const stored: unknown = JSON.parse(text ?? 'null')
-    return typeof stored === 'object' && stored ? (stored as Record<string, unknown>) : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function asText(value: unknown): string {
-  return typeof value === 'string' ? value : ''
+  return asMap(parseJson(text))
 }

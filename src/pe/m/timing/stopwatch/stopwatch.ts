@@ -17,7 +17,7 @@ import { createStopwatchRemote } from './remote.ts'
 import { createSharedStopwatch } from './shared.ts'
 
 /** A number stands for both clocks; whoever hands one in does so with every call of a timing. */
-export type Now = Instant | number | undefined
+type Now = Instant | number | undefined
 
 const env = browserEnv()
 const hub = () => published<FormScopeSource & SheetSource>('MHUB')

@@ -1,3 +1,6 @@
+import { sumOf } from '../../../../kit/numbers.ts'
+import { listOf } from '../../../../kit/plain-data.ts'
+
 export type TimerMode = 'stopwatch' | 'countdown' | 'interval'
 
 /** What a timer needs to be stored and to go on elsewhere. */
@@ -59,8 +62,8 @@ export function freshState(settings: TimerSettings): TimerState {
     version: 2,
     mode: readMode(settings.mode),
     durationMs: positive(settings.durationMs),
-    intervals: list(settings.intervals).map(positive),
-    intervalLabels: list(settings.intervalLabels).map(String),
+    intervals: listOf(settings.intervals).map(positive),
+    intervalLabels: listOf(settings.intervalLabels).map(String),
     elapsedMs: 0,
     running: false,
     ended: false,
@@ -81,9 +84,9 @@ export function readState(stored: Partial<TimerState>): TimerState {
     running: stored.running === true,
     ended: stored.ended === true,
     zeroFired: stored.zeroFired === true,
-    actions: list(stored.actions).map((action) => ({ ...action })),
+    actions: listOf(stored.actions).map((action) => ({ ...action })),
     needsReview: stored.needsReview === true,
-    reviewReasons: [...list(stored.reviewReasons)],
+    reviewReasons: [...listOf(stored.reviewReasons)],
     checkpointWallMs: Number.isFinite(stored.checkpointWallMs) ? Number(stored.checkpointWallMs) : null,
     ...(clockWarning && { clockWarning: { ...clockWarning } }),
   }
@@ -92,7 +95,7 @@ export function readState(stored: Partial<TimerState>): TimerState {
 /** The time at which a timer ends; a stopwatch never does. */
 export function limitOf({ mode, durationMs, intervals }: TimerState): number {
   if (mode === 'stopwatch') return Number.POSITIVE_INFINITY
-  return mode === 'countdown' ? durationMs : intervals.reduce((sum, ms) => sum + ms, 0)
+  return mode === 'countdown' ? durationMs : sumOf(intervals)
 }
 
 /** An instant right at the end of a phase belongs to the next one; the last phase keeps all that follows. */
@@ -119,8 +122,4 @@ export function positive(ms: unknown): number {
 
 function readMode(mode: unknown): TimerMode {
   return mode === 'countdown' || mode === 'interval' ? mode : 'stopwatch'
-}
-
-function list<T>(value: readonly T[] | undefined): readonly T[] {
-  return Array.isArray(value) ? value : []
 }

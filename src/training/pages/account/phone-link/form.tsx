@@ -23,7 +23,7 @@ export function PhoneLinkForm({ linking }: { linking: PhoneLinking }) {
   return (
     <>
       <Field linking={linking} name="phone" />
-      <div class="phone-link-code">
+      <div class="phone-link-code-row">
         <Field linking={linking} name="code" />
         <Button look="small ghost" disabled={busy || cooldown > 0 || unread} onPress={linking.askForCode}>
           {cooldown > 0 ? `${cooldown} 秒后重发` : '获取验证码'}
@@ -61,7 +61,7 @@ function Field({ linking, name }: { linking: PhoneLinking; name: keyof typeof FI
       <b>{label}</b>
       <input
         {...kind}
-        class="m-input"
+        class={`m-input phone-link-${name}`}
         placeholder={placeholder}
         maxLength={most}
         autocomplete={fill}

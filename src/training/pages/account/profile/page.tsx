@@ -88,14 +88,16 @@ export function Profile() {
 }
 
 const Figures = ({ figures }: { figures: CoachFigures }) => (
-  <Counts
-    counts={[
-      { label: '学员数', value: figures.athletes },
-      { label: '班级数', value: figures.classes },
-      { label: '活跃率', value: figures.activeRate, unit: '%' },
-      { label: '累计进步', value: `+${figures.improvementRate}`, unit: '%' },
-    ]}
-  />
+  <div class="coach-figures">
+    <Counts
+      counts={[
+        { label: '学员数', value: figures.athletes },
+        { label: '班级数', value: figures.classes },
+        { label: '活跃率', value: figures.activeRate, unit: '%' },
+        { label: '累计进步', value: `+${figures.improvementRate}`, unit: '%' },
+      ]}
+    />
+  </div>
 )
 
 const Pets = ({ pets, onShowAll }: { pets: CoachFigures['pets']; onShowAll: () => void }) => (

@@ -1,12 +1,11 @@
 import { signal } from '@preact/signals'
 import { UTC8_OFFSET_MS } from '../../../../kit/cloud-days.ts'
-import { isMap, textOf } from '../../../../kit/plain-data.ts'
+import { isMap, parseJson, textOf } from '../../../../kit/plain-data.ts'
 import type { Query } from '../../../api/paths.ts'
 import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import type { Current } from '../../../identity/people.ts'
 import { createChanges } from '../../../page-kit/changes.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
-import { parseJson } from '../../../parse-json.ts'
 
 export interface Period {
   mode: 'month' | 'year'

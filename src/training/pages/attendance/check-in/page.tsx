@@ -27,21 +27,25 @@ const FILTERS = ['all', ...EventOrder]
 
 export function Attendance() {
   useRequireAuth()
-  const { env, navigation } = useTraining()
+  const { env } = useTraining()
   const choices: Choices = { session: useSignal(currentSession(env.clock.now())), filter: useSignal('all') }
   const checkIn = useCheckIn(choices)
+  const blocked = useTeamBlocked()
 
-  if (useTeamBlocked()) {
-    return (
-      <div class="m-main">
-        <TrainingTeamState />
-      </div>
-    )
-  }
   return (
     <div class="m-main check-in">
-      <Confetti on={checkIn.confetti} />
+      {/* It stays while the team is read: a bar that appears reads the team anew, and that would never end. */}
       <TeamContextBar />
+      {blocked ? <TrainingTeamState /> : <Register checkIn={checkIn} choices={choices} />}
+    </div>
+  )
+}
+
+function Register({ checkIn, choices }: { checkIn: CheckIn; choices: Choices }) {
+  const { navigation } = useTraining()
+  return (
+    <>
+      <Confetti on={checkIn.confetti} />
       <Troubles checkIn={checkIn} />
       <div class="check-in-today">
         <PhotoPreview checkIn={checkIn} />
@@ -69,7 +73,7 @@ export function Attendance() {
         ))}
       </ChipRail>
       <Roster checkIn={checkIn} />
-    </div>
+    </>
   )
 }
 

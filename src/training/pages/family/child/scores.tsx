@@ -51,8 +51,10 @@ export function RecentTests({ report }: { report: ChildGrowthReport }) {
             title={eventLabel(event)}
             note={monthAndDay(cloudDay(date))}
           >
-            <span class="m-num">{formatScore(score, EVENT_UNITS[event] ?? '')}</span>
-            {tag && <Badge tone={place === 0 ? undefined : 'neutral'}>{tag}</Badge>}
+            <span class="child-result">
+              <span class="m-num">{formatScore(score, EVENT_UNITS[event] ?? '')}</span>
+              {tag && <Badge tone={place === 0 ? undefined : 'neutral'}>{tag}</Badge>}
+            </span>
           </ListRow>
         ))}
       </div>

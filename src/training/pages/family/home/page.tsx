@@ -8,11 +8,10 @@ import type { BoundChild, PendingBinding } from '../../../api/endpoints/parent.t
 import { failureText } from '../../../failure-text.ts'
 import { ifStorageAllows } from '../../../identity/app-storage.ts'
 import { useLoad } from '../../../page-kit/use-load.ts'
-import { useWrite } from '../../../page-kit/use-write.ts'
 import { useLaterShow, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
-import { type ParentScope, useParentScope } from '../parent-scope.ts'
+import { type ParentScope, useParentScope, useParentWrite } from '../parent-scope.ts'
 import { BindSheet } from './bind-sheet.tsx'
 import { ChildCard, childRoute } from './child-card.tsx'
 import { ParentPetWallCard } from './pet-wall-card.tsx'
@@ -50,6 +49,7 @@ export function Parent() {
       )}
       {scope.token ? (
         <ParentView
+          key={scope.token}
           scope={scope}
           linkedCode={linkedCode}
           onLogout={() => confirmLogout(services, lookAgain)}
@@ -77,8 +77,9 @@ function ParentView({ scope, linkedCode, onLogout }: ParentViewProps) {
     loading,
     reload,
   } = useLoad(scope, [], () => readFamily(services, scope.token))
-  const write = useWrite(scope)
-  const actions = familyActions(services, { token: scope.token, write, loadChildren: reload })
+  const binds = useParentWrite(scope)
+  const unbinds = useParentWrite(scope)
+  const actions = familyActions(services, { token: scope.token, binds, unbinds, loadChildren: reload })
   const [binding, setBinding] = useState(false)
   const { children = [], pending = [] } = family ?? {}
   const [first] = children
@@ -120,7 +121,7 @@ function ParentView({ scope, linkedCode, onLogout }: ParentViewProps) {
       <Button look={first ? 'ghost' : 'main'} icon="person_add" onPress={() => setBinding(true)}>
         绑定其他孩子
       </Button>
-      <BindSheet open={binding} busy={write.busy} actions={actions} onClose={() => setBinding(false)} />
+      <BindSheet open={binding} busy={binds.busy} actions={actions} onClose={() => setBinding(false)} />
     </>
   )
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../kit/numbers.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
 import { asParent } from '../../../api/endpoints/parent.ts'
 import type { ApiEnvelope } from '../../../api/envelope.ts'
@@ -82,7 +83,7 @@ export function petWallView({ className, snapshot }: ClassPetWall): PetWallView 
       stage > 0
         ? `班级能量罐 ${stage}/${total} 关${story ? ` · ${story}` : ''}`
         : '班级能量罐还未点亮，继续加油攒经验',
-    filled: Math.min(100, Math.max(0, pct)),
+    filled: clamp(pct, 0, 100),
     synced: snapshot.syncedAt ? `${snapshot.syncedAt.replace('T', ' ').slice(5, 16)} 更新` : '',
   }
 }

@@ -2,6 +2,7 @@ import { entryOf, listOf } from '../../../../kit/plain-data.ts'
 import type { BoundChild, PendingBinding } from '../../../api/endpoints/parent.ts'
 import { failureText } from '../../../failure-text.ts'
 import { PARENT_KEYS } from '../../../identity/app-session.ts'
+import type { Current } from '../../../identity/people.ts'
 import { succeeded } from '../../../page-kit/replies.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import type { Write } from '../../../page-kit/use-write.ts'
@@ -27,7 +28,9 @@ export interface FamilyActions {
 
 interface Page {
   token: string
-  write: Pick<Write, 'run'>
+  binds: Write
+  /** Apart from the binds: one that is slow must not swallow a confirmed unbinding. */
+  unbinds: Write
   loadChildren(): unknown
 }
 
@@ -54,9 +57,13 @@ export async function readFamily(
 
 export function familyActions(
   { parentApi, overlays }: Pick<PageServices, 'parentApi' | 'overlays'>,
-  { token, write, loadChildren }: Page,
+  { token, binds, unbinds, loadChildren }: Page,
 ): FamilyActions {
-  async function change(work: () => Promise<[text: string, icon?: 'success']>, failure: string) {
+  async function change(
+    write: Write,
+    failure: string,
+    work: () => Promise<[text: string, icon?: 'success']>,
+  ) {
     const outcome = await write.run(work)
     if (outcome?.ok) {
       overlays.toast(...outcome.value)
@@ -67,34 +74,36 @@ export function familyActions(
 
   return {
     addChildByCode: (typed) =>
-      change(async () => {
+      change(binds, '绑定失败', async () => {
         const { message } = succeeded(await parentApi.bindByCode(token, codeOf(typed)), '绑定失败')
         return [message || '已绑定', 'success']
-      }, '绑定失败'),
+      }),
     doBindByName: (name, className) =>
-      change(async () => {
+      change(binds, '绑定失败', async () => {
         if (!name.trim()) throw new Error('请输入孩子姓名')
         const reply = succeeded(await parentApi.bind(token, name.trim(), className.trim()), '绑定失败')
         const text = reply.message || '已提交'
         return reply.status === 'approved' ? [text, 'success'] : [text]
-      }, '绑定失败'),
+      }),
     async unbind({ id, name }) {
       const content = `确定不再关注「${name}」吗？解绑后将无法查看 TA 的训练数据。`
       if (!(await overlays.confirm({ title: '解除绑定', content, confirmText: '解绑', bad: true }))) return
-      await change(async () => {
+      await change(unbinds, '解绑失败', async () => {
         succeeded(await parentApi.unbind(token, id), '解绑失败')
         return ['已解绑', 'success']
-      }, '解绑失败')
+      })
     },
   }
 }
 
-/** The school that a code belongs to, which becomes the parent's. Fails in words for the parent. */
+/** The school that a code belongs to, which becomes the parent's while the page stands. Fails in words for the parent. */
 export async function doResolve(
   { parentApi, identity }: Pick<PageServices, 'parentApi' | 'identity'>,
   typed: string,
-): Promise<ResolvedSchool> {
+  current: Current,
+): Promise<ResolvedSchool | undefined> {
   const { data } = succeeded(await parentApi.resolveCode(codeOf(typed)), '校验失败')
+  if (!current()) return undefined
   if (!data?.valid) throw new Error(entryOf(CODE_REFUSALS, data?.reason ?? '') ?? '邀请码无效')
   const { schoolId, schoolName = '' } = data
   const stored = identity.appStorage.text('parentSchoolId')

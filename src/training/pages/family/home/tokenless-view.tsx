@@ -17,7 +17,7 @@ export function TokenlessView() {
   const [school, setSchool] = useState<ResolvedSchool>()
 
   async function check(): Promise<void> {
-    const outcome = await write.run(() => doResolve(services, code))
+    const outcome = await write.run((current) => doResolve(services, code, current))
     if (outcome?.ok) setSchool(outcome.value)
     else if (outcome) overlays.toast(failureText(outcome.error, '校验失败'))
   }

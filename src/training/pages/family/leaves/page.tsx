@@ -5,12 +5,11 @@ import { SectionHead } from '../../../../kit/ui/section-head.tsx'
 import type { LeaveRequest } from '../../../api/endpoints/leave-requests.ts'
 import { failureText } from '../../../failure-text.ts'
 import { useLoadOnce } from '../../../page-kit/use-load.ts'
-import { useWrite } from '../../../page-kit/use-write.ts'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
 import { useTraining } from '../../../use-training.ts'
 import { Icon } from '../../../widgets/icon.tsx'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
-import { useParentScope } from '../parent-scope.ts'
+import { useParentScope, useParentWrite } from '../parent-scope.ts'
 import { LeaveForm } from './form.tsx'
 import { askForLeave, type LeaveWish, readChildren, readRequests, requestLine } from './session.ts'
 import '../family.css'
@@ -34,7 +33,7 @@ export function ParentLeaves() {
   const { scope } = useParentScope(() => router.replace(PARENT_HOME))
   const children = useLoadOnce(scope, [], () => readChildren(services, scope.token))
   const requests = useLoadOnce(scope, [], () => readRequests(services, scope.token))
-  const write = useWrite(scope)
+  const write = useParentWrite(scope)
   const today = cloudDay(env.clock.now())
   const history = requests.value ?? []
 

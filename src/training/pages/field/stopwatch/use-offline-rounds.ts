@@ -15,6 +15,8 @@ export interface OfflineRounds {
   relink(): Promise<void>
 }
 
+const NOT_RELINKED = '暂时无法联网核对，原计次仍保留在本机'
+
 export function useOfflineRounds(scope: SchoolScope): OfflineRounds {
   const { stopwatches, host, store } = useTraining()
   const [relinking, setRelinking] = useState(false)
@@ -39,7 +41,7 @@ export function useOfflineRounds(scope: SchoolScope): OfflineRounds {
     try {
       const linked = await host.linkFromHost(true)
       const { token, user, currentSchoolId } = store.getState()
-      if (!linked.ok || linked.offline) list.trouble.value = '暂时无法联网核对，原计次仍保留在本机'
+      if (!linked.ok || linked.offline) list.trouble.value = NOT_RELINKED
       else if (
         token &&
         user?.id === offline.userId &&
@@ -49,6 +51,8 @@ export function useOfflineRounds(scope: SchoolScope): OfflineRounds {
         // Online the page works under its team's key, which is the one that the round was prepared under.
         await store.setCurrentTeam(typeof team === 'string' ? team : null)
       }
+    } catch {
+      list.trouble.value = NOT_RELINKED
     } finally {
       setRelinking(false)
     }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
 import { hasOpenLayer } from '../../../../kit/ui/open-layers.ts'
+import { useCovered } from '../../../../kit/ui/use-covered.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import type { Watch } from './session.ts'
 
@@ -8,7 +9,7 @@ export function useVolumeKeys(watch: Watch, visible: boolean): boolean {
   const { host, env, vault } = useTraining()
   const [armed, setArmed] = useState(false)
   const vaultOpen = useTrainingStorage()
-  const covered = useOpenLayer()
+  const covered = useCovered()
   const eligible = host.hasHostAccountBridge() && visible && vaultOpen && !covered && takesKeys(watch)
 
   useLayoutEffect(() => {
@@ -52,17 +53,4 @@ function takesKeys({
 }: Watch): boolean {
   const hindered = clockFault.value || busy.value || warning.value || sheet.value || asking.value
   return current() && restored.value && canWrite.value && !hindered
-}
-
-/** Every sheet, dialog and mask is a child of the body. */
-function useOpenLayer(): boolean {
-  const [open, setOpen] = useState(false)
-  useLayoutEffect(() => {
-    const look = () => setOpen(hasOpenLayer())
-    const observer = new MutationObserver(look)
-    observer.observe(document.body, { childList: true })
-    look()
-    return () => observer.disconnect()
-  }, [])
-  return open
 }

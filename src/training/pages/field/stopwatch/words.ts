@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../../kit/text/two-digits.ts'
 import { findSubEvent } from '../../../catalogue/sub-events.ts'
 import type { StopwatchLap, StopwatchRound } from '../../../records/stopwatch-round.ts'
 import { hasBegun } from './round.ts'
@@ -5,8 +6,6 @@ import { hasBegun } from './round.ts'
 const FORGOTTEN_MS = 7_200_000
 
 const OPEN_SAVES = { unknown: '结果未知，待核对', failed: '保存失败', saving: '保存中', pending: '待核对' }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Such as 0:13.46 and 62:00.00. */
 export function formatTime(ms: number): string {

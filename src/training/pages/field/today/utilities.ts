@@ -17,6 +17,7 @@ const PLANS: Utility = { title: '训练计划', icon: 'calendar_month', route: '
 const WITHIN_A_HOST: readonly Utility[] = [
   { title: '训练设置', icon: 'settings', route: '/packages/settings/index' },
   { title: '训练通知', icon: 'notifications', route: '/packages/notifications/index' },
+  { title: '家长审批', icon: 'family_restroom', route: '/packages/parent/approvals/index' },
 ]
 
 /** What the team's sport needs most comes first. */

@@ -1,9 +1,9 @@
 import * as v from 'valibot'
+import { parseJson } from '../../../../kit/plain-data.ts'
 import { randomDigits } from '../../../api/operation-ids.ts'
 import { apiPath } from '../../../api/paths.ts'
 import type { Training } from '../../../create-training.ts'
 import { isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
-import { parseJson } from '../../../parse-json.ts'
 import type { Receipt } from '../../../records/intent.ts'
 import { vaultKey } from '../../../vault/keys.ts'
 

@@ -1,7 +1,9 @@
+import { clamp } from '../../../../kit/numbers.ts'
+
 interface RadarChartProps {
   /** An axis without its own `max` is measured against the largest value. */
   axes: readonly { label: string; value: number; max?: number }[]
-  /** The width, in pixels. */
+  /** The width, in pixels at the usual size of text. */
   size?: number
   color?: string
   emptyText?: string
@@ -12,6 +14,8 @@ const HEIGHT = 240
 const RADIUS = 84
 const RINGS = [1, 0.66, 0.33]
 const LABEL_SCALE = 1.24
+/** The figure under the topmost label must clear the dot of a full value. */
+const TOP_LABEL_SCALE = 1.34
 
 export function RadarChart({
   axes,
@@ -27,17 +31,13 @@ export function RadarChart({
     const y = HEIGHT / 2 + RADIUS * Math.sin(angle) * scale
     return [Number(x.toFixed(decimals)), Number(y.toFixed(decimals))] as const
   }
-  const values = axes.map(({ value, max }, at) =>
-    pointOf(at, Math.min(1, Math.max(0, value / (max || largest)))),
-  )
+  const values = axes.map(({ value, max }, at) => pointOf(at, clamp(value / (max || largest), 0, 1)))
 
   return (
     <svg
       class="matches-radar"
       viewBox={`0 0 ${WIDTH} ${HEIGHT}`}
-      width={size}
-      height={Math.round((size * HEIGHT) / WIDTH)}
-      style={{ color }}
+      style={{ color, inlineSize: `${size / 16}rem` }}
       role="img"
       aria-label={axes.map(({ label, value }) => `${label} ${value}`).join('，')}
     >
@@ -52,7 +52,7 @@ export function RadarChart({
         <circle key={at} cx={x} cy={y} r={3.5} />
       ))}
       {axes.map(({ label, value }, at) => {
-        const [x, y] = pointOf(at, LABEL_SCALE, 0)
+        const [x, y] = pointOf(at, at === 0 ? TOP_LABEL_SCALE : LABEL_SCALE, 0)
         return (
           <text key={at} x={x} y={y + 4}>
             {label}

@@ -1,6 +1,9 @@
+import { useLayoutEffect } from 'preact/hooks'
 import { listOf } from '../../../../kit/plain-data.ts'
 import type { LeagueRecord, MatchKind, MatchRecord, SeasonPlayer } from '../../../api/endpoints/matches.ts'
-import type { Current } from '../../../identity/people.ts'
+import type { ApiEnvelope } from '../../../api/envelope.ts'
+import { failureText } from '../../../failure-text.ts'
+import { succeeded } from '../../../page-kit/replies.ts'
 import { type SchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { type Load, useLoad } from '../../../page-kit/use-load.ts'
 import { useWrite } from '../../../page-kit/use-write.ts'
@@ -21,6 +24,10 @@ export interface MatchBook {
   remove(matchId: string): Promise<void>
 }
 
+const UNREAD = '加载失败'
+
+const read = async <Data>(call: Promise<ApiEnvelope<Data>>) => succeeded(await call, UNREAD).data
+
 export function useMatches(scope: SchoolScope, sport: string, kind: MatchKind): MatchBook {
   const { matchesApi, overlays } = useTraining()
   const keys = [sport, kind]
@@ -28,18 +35,20 @@ export function useMatches(scope: SchoolScope, sport: string, kind: MatchKind): 
   const { send } = toldCalls(overlays, current)
   const creation = useWrite(scope, keys)
 
-  async function readSeason(wanted: Current) {
-    const { read } = toldCalls(overlays, wanted)
+  async function readSeason() {
     return kind === 'official'
-      ? { leagues: await read(matchesApi.officialRecord(), '加载失败') }
-      : { players: (await read(matchesApi.season(sport), '加载失败'))?.players }
+      ? { leagues: await read(matchesApi.officialRecord()) }
+      : { players: (await read(matchesApi.season(sport)))?.players }
   }
 
-  const list = useLoad(scope, keys, async (wanted) =>
-    listOf(await toldCalls(overlays, wanted).read(matchesApi.list(sport, kind), '加载失败')),
-  )
+  const list = useLoad(scope, keys, async () => listOf(await read(matchesApi.list(sport, kind))))
   const season = useLoad(scope, keys, readSeason)
   const reload = async () => void (await Promise.all([list.reload(), season.reload()]))
+  const error = list.error ?? season.error
+  // Out of reach both reads fail: the coach is told once.
+  useLayoutEffect(() => {
+    if (error) overlays.toast(failureText(error, UNREAD))
+  }, [Boolean(error)])
 
   return {
     list: { ...list, reload },

@@ -3,6 +3,7 @@ import { Button } from '../../../../kit/ui/button.tsx'
 import { Chip } from '../../../../kit/ui/chip.tsx'
 import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
+import { useNewest } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { PageHead } from '../../../widgets/page-head.tsx'
 import { SportChips } from '../../../widgets/sport-chips.tsx'
@@ -25,7 +26,13 @@ export function TacticsBoard() {
   const services = useTraining()
   const scope = useSchoolScope()
   const team = services.store.currentTeam.value
-  const board = useUntilReplaced((inUse) => createBoard(services, () => inUse() && scope.current()), [scope])
+  // What is drawn belongs to the coach and the school, and outlasts their token.
+  const newest = useNewest(scope)
+  const board = useUntilReplaced(
+    (inUse) => createBoard(services, () => inUse() && newest.current.current()),
+    [scope.identity],
+  )
+  useLayoutEffect(board.forgetSave, [board, scope])
   useLayoutEffect(() => board.followTeam(team?.sport), [board, team?.id, team?.sport])
 
   return (

@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { clamp } from '../../../../kit/numbers.ts'
 import { fieldsOf, listOf } from '../../../../kit/plain-data.ts'
 
 const playerForm = v.object({
@@ -104,7 +105,7 @@ export function erasedAt(play: Play, point: Point): Play {
 function distanceTo({ x1, y1, x2, y2 }: TacticArrow, { x, y }: Point): number {
   const [dx, dy] = [x2 - x1, y2 - y1]
   const along = ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy || 1)
-  const nearest = Math.min(1, Math.max(0, along))
+  const nearest = clamp(along, 0, 1)
   return Math.hypot(x1 + nearest * dx - x, y1 + nearest * dy - y)
 }
 

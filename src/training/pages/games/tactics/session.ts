@@ -21,6 +21,8 @@ export interface Board {
   clear(): void
   open(tactic: TacticsBoard): void
   save(): Promise<void>
+  /** The reply to a save under way will be dropped. */
+  forgetSave(): void
   /** Whether it is gone from the cloud. */
   remove(tactic: TacticsBoard): Promise<boolean>
 }
@@ -58,6 +60,7 @@ export function createBoard({ env, tacticsApi, overlays }: Services, current: Cu
     savedId,
     saving,
     clear,
+    forgetSave: () => standFor(savedId.peek()),
     pickSport(picked) {
       if (picked === sport.peek()) return
       pickedByHand = true

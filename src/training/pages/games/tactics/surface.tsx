@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
+import { clamp } from '../../../../kit/numbers.ts'
 import { useTraining } from '../../../use-training.ts'
 import { drawBoard } from './drawing.ts'
 import type { Point } from './play.ts'
@@ -50,6 +51,6 @@ export function Surface({ board: { editor, sport } }: { board: Board }) {
 
 function pointOf({ clientX, clientY }: PointerEvent, board: Element): Point {
   const { left, top, width, height } = board.getBoundingClientRect()
-  const percent = (share: number) => 100 * Math.min(1, Math.max(0, share))
+  const percent = (share: number) => 100 * clamp(share, 0, 1)
   return { x: percent((clientX - left) / width), y: percent((clientY - top) / height) }
 }

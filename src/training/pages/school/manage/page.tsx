@@ -3,6 +3,7 @@ import { Button } from '../../../../kit/ui/button.tsx'
 import { Card } from '../../../../kit/ui/card.tsx'
 import { Notice } from '../../../../kit/ui/notice.tsx'
 import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { failureText } from '../../../failure-text.ts'
 import { isManager, useCurrentSchool } from '../../../page-kit/role.ts'
 import { useSchoolScope } from '../../../page-kit/scope.ts'
 import { useReads } from '../../../page-kit/use-load.ts'
@@ -12,7 +13,7 @@ import { usePageShare } from '../../../runtime/page/life.ts'
 import { Heading } from '../../../widgets/form/heading.tsx'
 import { rightsOver, roleName } from '../roles.ts'
 import { Classes } from './classes.tsx'
-import { createManageSession, type ManageSession } from './session.ts'
+import { CLASSES_UNREAD, createManageSession, type ManageSession, MEMBERS_UNREAD } from './session.ts'
 import { shareOf } from './share.ts'
 import '../school.css'
 
@@ -24,12 +25,12 @@ export function SchoolManage() {
   useReads(session.load)
   usePageShare((from) => shareOf(school, session.code.peek(), from))
 
-  const error = session.members.value.error ?? session.classes.value.error
+  const trouble = troubleOf(session)
   const manager = isManager(session.role.value)
   return (
     <div class="m-main">
       <Heading caption="学校成员" title={`${school?.name || '学校'} · 成员`} />
-      {error && <Notice tone="bad">{error.message}</Notice>}
+      {trouble && <Notice tone="bad">{trouble}</Notice>}
       <Button look="small ghost" icon="refresh" onPress={session.load}>
         刷新成员与班级
       </Button>
@@ -38,6 +39,11 @@ export function SchoolManage() {
       <Members session={session} coachId={scope.userId} />
     </div>
   )
+}
+
+function troubleOf({ members, classes }: ManageSession): string {
+  if (members.value.error) return failureText(members.value.error, MEMBERS_UNREAD)
+  return classes.value.error ? failureText(classes.value.error, CLASSES_UNREAD) : ''
 }
 
 function Invitation({ session }: { session: ManageSession }) {

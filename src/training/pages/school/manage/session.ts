@@ -14,6 +14,9 @@ export type ManageSession = ReturnType<typeof createManageSession>
 
 type Deps = Pick<PageServices, 'store' | 'schoolsApi' | 'classesApi' | 'overlays' | 'copyShareText'>
 
+export const MEMBERS_UNREAD = '获取成员失败，请刷新'
+export const CLASSES_UNREAD = '班级加载失败，请刷新'
+
 const PARENT_INSTRUCTIONS =
   '请打开「澜跃体育」APP，选择家长身份并用本人手机号密码登录，再向教练领取孩子绑定码后查看已授权的训练记录。'
 
@@ -30,11 +33,9 @@ export function createManageSession(deps: Deps, current: Current) {
   const renaming = signal<Pick<SchoolClass, 'id' | 'name'>>()
 
   const loadMembers = () =>
-    members.load(async () =>
-      listOf(succeeded(await schoolsApi.members(schoolId), '获取成员失败，请刷新').data),
-    )
+    members.load(async () => listOf(succeeded(await schoolsApi.members(schoolId), MEMBERS_UNREAD).data))
   const loadClasses = () =>
-    classes.load(async () => listOf(succeeded(await classesApi.list(), '班级加载失败，请刷新').data))
+    classes.load(async () => listOf(succeeded(await classesApi.list(), CLASSES_UNREAD).data))
 
   const change = (send: () => Promise<ApiEnvelope>, done: string, followUp: () => Promise<unknown>) =>
     changes.run('操作未完成，请重试', async (wait) => {

@@ -25,7 +25,9 @@ export function Settings() {
   useLayoutEffect(() => void settings.load(), [settings])
 
   const saving = settings.saving.value
-  const maySave = editor && !saving && settings.state.value === 'loaded'
+  // A draft begun before the settings are read would keep the defaults, and save them over the school's.
+  const mayEdit = editor && settings.state.value === 'loaded'
+  const maySave = mayEdit && !saving
   return (
     <div class="m-main">
       {!editor && <Notice>当前身份仅可查看设置，修改需总教练或主教练。</Notice>}
@@ -34,9 +36,9 @@ export function Settings() {
       )}
       <Heading caption="设置" title="训练时间表" note="设置上午/下午各星期的签到截止时间" />
       {SESSIONS.map((session) => (
-        <SessionDays key={session} session={session} draft={settings.schedule} editor={editor} />
+        <SessionDays key={session} session={session} draft={settings.schedule} editor={mayEdit} />
       ))}
-      <LinesCard draft={settings.lines} editor={editor} maySave={maySave} />
+      <LinesCard draft={settings.lines} editor={mayEdit} maySave={maySave} />
       {editor && <CustomItemsCard items={settings.items} />}
       <div class="m-foot">
         <Button disabled={!maySave} onPress={settings.schedule.save}>

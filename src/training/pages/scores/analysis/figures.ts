@@ -22,7 +22,7 @@ export function improvementBars(rows: readonly ScoreSeries[]): HBar[] {
       const { name, first, last, improvementPct: value } = row
       if (!value || isDirectionUnknown(row)) return []
       const { label, unit } = itemWords(row.event)
-      const color = value > 0 ? 'var(--track)' : 'var(--bad-fill)'
+      const color = value > 0 ? 'var(--track)' : 'var(--bad)'
       return { label: `${name}·${label}`, value, hint: `${first}→${last}${unit}（${value}%）`, color }
     })
     .sort((one, other) => other.value - one.value)

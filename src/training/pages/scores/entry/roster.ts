@@ -1,5 +1,4 @@
 import { computed } from '@preact/signals'
-import { isBlank } from '../../../../kit/plain-data.ts'
 import { ALL, classLabel, classLabelsOf } from '../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { TrainingStore } from '../../../store/store.ts'
@@ -31,9 +30,9 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
     visible,
     filled,
     classes: computed(() => classLabelsOf(unfiltered.value)),
-    /** Inputs of athletes outside the filters. */
+    /** Inputs of athletes outside the filters. No filter would bring back one who has been deleted. */
     hidden: computed(
-      () => Object.values(draft.inputs.value).filter((text) => !isBlank(text)).length - filled.value,
+      () => store.athletes.value.filter(({ id }) => hasInput(draft.inputs.value, id)).length - filled.value,
     ),
   }
 }

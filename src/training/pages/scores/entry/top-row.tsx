@@ -25,7 +25,7 @@ export function TopRow({
   const { navigation } = useTraining()
   if (!navigation.isIntegratedTraining()) return null
   return (
-    <div class="entry-line entry-top">
+    <div class="entry-line entry-wrapping entry-top">
       {modeSwitch}
       <TextButton onPress={() => navigation.navigateTraining('/packages/pendingRecords/index')}>
         待确认提交

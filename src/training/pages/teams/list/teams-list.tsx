@@ -85,10 +85,13 @@ function TeamCard({ team, session, manager }: ListProps & { team: TrainingTeam }
         <Icon name={sportIcon(team.sport)} />
         <span class="m-grow">
           <b>{team.name}</b>
-          <small>{`${sportLabel(team.sport)} · ${team.memberCount ?? 0} 名队员`}</small>
+          <span class="team-badges">
+            <Badge tone="neutral">{sportLabel(team.sport)}</Badge>
+            <small>{`${team.memberCount ?? 0} 名队员`}</small>
+            {chosen && <Badge>当前</Badge>}
+          </span>
           {team.description && <small>{team.description}</small>}
         </span>
-        {chosen && <Badge>当前</Badge>}
         <Icon name="chevron_right" />
       </button>
       {manager && (

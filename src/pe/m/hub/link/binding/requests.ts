@@ -1,3 +1,4 @@
+import { isCount } from '../../../../../kit/plain-data.ts'
 import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { Payload } from '../../records.ts'
@@ -50,8 +51,4 @@ async function exchange(hub: Deps, method: string, params: Payload): Promise<Pay
     throw bindingError('当前 APP 不支持受保护的资料来源，请升级后重新连接；原件仍保留')
   if (reply === 'timeout') throw bindingError('原电脑资料来源读取超时，请稍后重试；原件仍保留')
   throw bindingError('原电脑资料来源接口不可用，请升级 APP；原件仍保留')
-}
-
-export function isCount(value: unknown): value is number {
-  return Number.isSafeInteger(value) && (value as number) >= 0
 }

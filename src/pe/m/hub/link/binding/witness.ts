@@ -1,6 +1,7 @@
+import { isCount } from '../../../../../kit/plain-data.ts'
 import type { ComputerIdentity, StorageWitness } from '../../records.ts'
 import { sameComputer } from '../proof/computer-identity.ts'
-import { HEX_64, isCount } from './requests.ts'
+import { HEX_64 } from './requests.ts'
 
 const REFERENCE = /^[A-Za-z0-9._:-]{1,160}$/
 const DESTINATION = /^https?:\/\/[^/\s]+:[0-9a-f]{1,8}$/

@@ -1,5 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { errorFlags, errorText } from '../../hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { errorFlags } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { DiscoveryResult, DiscoverySettings } from '../../mhub-api.ts'
 import type { PairCandidate, PairedComputer, PairOperation } from '../../records.ts'

@@ -3,7 +3,8 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { fromUrl64, toHex, toUrl64 } from '../../../../../kit/bytes.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { onDemand } from '../../../../../kit/on-demand.ts'
-import { errorText, HubError } from '../../hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { HubError } from '../../hub-error.ts'
 import type { ComputerIdentity } from '../../records.ts'
 
 export interface DeviceProofs {

@@ -1,5 +1,6 @@
 import type { HttpPlugin } from '../../../../../kit/env/app-shell.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
+import { parseJson } from '../../../../../kit/plain-data.ts'
 import { HubError, UNREACHABLE } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { PairCandidate } from '../../records.ts'
@@ -101,10 +102,5 @@ function goodReply(status: number, body: unknown, errorOf: typeof appReplyError)
 }
 
 function tolerantJson(body: unknown): unknown {
-  if (typeof body !== 'string') return body
-  try {
-    return JSON.parse(body)
-  } catch {
-    return undefined
-  }
+  return typeof body === 'string' ? parseJson(body) : body
 }

@@ -1,5 +1,5 @@
 import type { BusinessReceipt, QueueItem } from '../../records.ts'
-import { isBlank, isProven } from './rules.ts'
+import { isNoText, isProven } from './rules.ts'
 
 /** The id under which the computer books a class-test record, its correction or its cancellation. */
 export function classscoreBusinessId({ qid, data }: Pick<QueueItem, 'qid' | 'data'>): string {
@@ -16,7 +16,7 @@ export function validBusinessId(
   businessId: unknown,
   earlier: BusinessReceipt | null,
 ): boolean {
-  if (isBlank(businessId)) return false
+  if (isNoText(businessId)) return false
   const expected = expectedBusinessIds(item)
   if (expected === 'any') return true
   if (expected) return expected.includes(businessId as string)

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import { mapsIn } from '../../../../../kit/plain-data.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { StudentMark } from '../../mhub-api.ts'
 import type { Payload, QueueItem } from '../../records.ts'
@@ -6,7 +7,7 @@ import type { Payload, QueueItem } from '../../records.ts'
 const COMMITTED_KEY = 'pe-m-fitness-committed.v1'
 const MOST_BATCHES = 12
 
-export type Student = Required<StudentMark>
+type Student = Required<StudentMark>
 /** By batch; the one that changed last stands last, and is kept longest. */
 type Batches = Map<string, Student[]>
 
@@ -34,11 +35,12 @@ function takeIn({ data }: QueueItem, batches: Batches): void {
   const batchId = String(data['batch_id'] ?? '')
   if (!batchId) return
   const students = new Map((batches.get(batchId) ?? []).map((student) => [keyOf(student), student]))
-  for (const student of rows(data['records']).map(readStudent)) {
+  for (const student of mapsIn(data['records']).map(readStudent)) {
     if (student.name) students.set(keyOf(student), student)
   }
   // A student whose one project was voided may have results in others.
-  if (!data['project']) for (const mark of rows(data['void_marks'])) students.delete(keyOf(readStudent(mark)))
+  if (!data['project'])
+    for (const mark of mapsIn(data['void_marks'])) students.delete(keyOf(readStudent(mark)))
   batches.delete(batchId)
   batches.set(batchId, [...students.values()])
 }
@@ -55,8 +57,4 @@ function readStudent(row: Payload): Student {
 
 function keyOf({ student_uid, name, class_text }: Student): string {
   return student_uid || JSON.stringify([name, class_text])
-}
-
-function rows(value: unknown): Payload[] {
-  return Array.isArray(value) ? value.filter((row) => typeof row === 'object' && row !== null) : []
 }

@@ -1,5 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { inGroups, pauses } from '../../../../../kit/in-steps.ts'
+import { inGroups } from '../../../../../kit/group-by.ts'
+import { pauses } from '../../../../../kit/in-steps.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
 import { admitTeacher } from '../../account/confirm-teacher.ts'
 import { HubError } from '../../hub-error.ts'

@@ -2,7 +2,7 @@ import type { ReceiptRow, ReceiptState } from '../../records.ts'
 
 export const RECEIPT_STATES: readonly ReceiptState[] = ['hub_received', 'failed', 'committed']
 
-export function isBlank(value: unknown): boolean {
+export function isNoText(value: unknown): boolean {
   return typeof value !== 'string' || value.trim() === ''
 }
 
@@ -16,5 +16,5 @@ export function withPlainReason(row: ReceiptRow): ReceiptRow {
 export function isProven(
   row: Pick<ReceiptRow, 'state' | 'readback' | 'businessId'> | null | undefined,
 ): boolean {
-  return row?.state === 'committed' && row.readback === true && !isBlank(row.businessId)
+  return row?.state === 'committed' && row.readback === true && !isNoText(row.businessId)
 }

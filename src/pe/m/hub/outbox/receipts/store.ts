@@ -1,6 +1,8 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { inSteps } from '../../../../../kit/in-steps.ts'
+import { asMap, parseJson } from '../../../../../kit/plain-data.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
+import { byCodeUnits } from '../../../../../kit/text/by-code-units.ts'
 import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { sameComputer } from '../../link/proof/computer-identity.ts'
@@ -56,7 +58,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
     return receipts.filter((receipt) => receipt.ownerScope === scope)
   }
   const newestFirst = (receipts: BusinessReceipt[]) =>
-    receipts.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt))
+    receipts.sort((one, other) => byCodeUnits(other.updatedAt, one.updatedAt))
 
   const liveOfAccount = rememberWhile(
     () => [hub.scope.stored(), texts.version()],
@@ -68,7 +70,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
       const receipt = read(qid, parse)
       return receipt ? [[qid, receipt] as const] : []
     })
-    return new Map(all.sort(([, one], [, other]) => compareTexts(one.updatedAt, other.updatedAt)))
+    return new Map(all.sort(([, one], [, other]) => byCodeUnits(one.updatedAt, other.updatedAt)))
   }
 
   const store: ReceiptStore = {
@@ -169,7 +171,7 @@ export function createReceiptStore(env: Pick<Env, 'local' | 'page' | 'clock'>, h
         .filter((qid) => !live.has(qid) && hub.outbox.stored(qid) === undefined)
         .map((qid) => ({ qid, at: /"updatedAt":"([^"]+)"/.exec(texts.get(qid) ?? '')?.[1] }))
         .filter(({ at }) => at !== undefined)
-        .sort((one, other) => compareTexts(one.at, other.at))
+        .sort((one, other) => byCodeUnits(one.at, other.at))
         .slice(0, DROP_AT_ONCE)
       for (const { qid } of spare) texts.remove(qid)
       return spare.length > 0
@@ -194,13 +196,8 @@ function staysInteresting(text: string): boolean {
   )
 }
 
-export function readReceipt(text: string): BusinessReceipt | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? (value as BusinessReceipt) : undefined
-  } catch {
-    return undefined
-  }
+function readReceipt(text: string): BusinessReceipt | undefined {
+  return asMap(parseJson(text)) as BusinessReceipt | undefined
 }
 
 function contextOf(
@@ -228,8 +225,4 @@ function without<T extends ReceiptRow>(row: T, members: readonly string[]): T {
 
 function present(member: string, value: unknown): Record<string, unknown> {
   return value === undefined || value === null || value === '' ? {} : { [member]: value }
-}
-
-function compareTexts(one = '', other = ''): number {
-  return one < other ? -1 : one > other ? 1 : 0
 }

@@ -1,4 +1,5 @@
-import { errorText, HubError } from '../../hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { HubError } from '../../hub-error.ts'
 import type { Payload, SubmitMeta, SubmitResult } from '../../records.ts'
 import type { Submission } from '../services.ts'
 

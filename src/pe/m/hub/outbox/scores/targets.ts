@@ -1,6 +1,5 @@
+import type { Fields } from '../../../../../kit/plain-data.ts'
 import type { QueueItem } from '../../records.ts'
-
-type Members = Readonly<Record<string, unknown>>
 
 /**
  * The scores that a record writes on the computer, each named by a text. Nothing: they can't be told, and
@@ -13,17 +12,19 @@ export function scoreTargets({
 }: Pick<QueueItem, 'qid' | 'type' | 'data'>): string[] | undefined {
   switch (type) {
     case 'final':
-      return perRow(data['rows'], (row) => [trimmed([data['batchId'], data['itemName'], row['student_uid']])])
+      return perRow(data['rows'], (row) => [
+        trimmedKey([data['batchId'], data['itemName'], row['student_uid']]),
+      ])
     case 'fitness':
       return perRow(data['records'], ({ items, student_uid }) => {
         const projects = typeof items === 'object' && items && !Array.isArray(items) ? Object.keys(items) : []
         return projects.length > 0
-          ? projects.map((project) => trimmed([data['batch_id'], student_uid, project]))
+          ? projects.map((project) => trimmedKey([data['batch_id'], student_uid, project]))
           : [undefined]
       })
     case 'entrance':
       return complete([
-        trimmed([
+        trimmedKey([
           data['classId'] || data['class_id'],
           data['student_uid'],
           data['region_code'],
@@ -41,12 +42,12 @@ export function scoreTargets({
 }
 
 /** The correction or cancellation that a class-test record carries; nothing for a first submission. */
-export function changeOf(data: Members): Members | undefined {
+export function changeOf(data: Fields): Fields | undefined {
   const change = data['correction'] ?? data['cancel_correction']
-  return typeof change === 'object' && change !== null ? (change as Members) : undefined
+  return typeof change === 'object' && change !== null ? (change as Fields) : undefined
 }
 
-function classscoreTargets(qid: string, data: Members): string[] | undefined {
+function classscoreTargets(qid: string, data: Fields): string[] | undefined {
   if ('correction' in data || 'cancel_correction' in data) {
     const change = changeOf(data)
     const both = Boolean(data['correction']) && Boolean(data['cancel_correction'])
@@ -58,16 +59,16 @@ function classscoreTargets(qid: string, data: Members): string[] | undefined {
   return perRow(data['scores'], (row) => [key([submission, row['student_uid']])])
 }
 
-function perRow(rows: unknown, keysOf: (row: Members) => (string | undefined)[]): string[] | undefined {
+function perRow(rows: unknown, keysOf: (row: Fields) => (string | undefined)[]): string[] | undefined {
   if (!Array.isArray(rows) || rows.length === 0) return undefined
-  return complete(rows.flatMap((row: Members | null) => (row ? keysOf(row) : [undefined])))
+  return complete(rows.flatMap((row: Fields | null) => (row ? keysOf(row) : [undefined])))
 }
 
 function complete(keys: (string | undefined)[]): string[] | undefined {
   return keys.every((one) => one !== undefined) ? (keys as string[]) : undefined
 }
 
-function trimmed(parts: readonly unknown[]): string | undefined {
+function trimmedKey(parts: readonly unknown[]): string | undefined {
   return key(parts.map((part) => (typeof part === 'string' ? part.trim() : part)))
 }
 

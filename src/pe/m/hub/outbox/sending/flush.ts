@@ -1,6 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { pauses } from '../../../../../kit/in-steps.ts'
-import { errorFlags, errorText } from '../../hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { errorFlags } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { PairOperation, QueueItem } from '../../records.ts'
 import type { Flush } from '../services.ts'

@@ -126,7 +126,7 @@ function isBooked(record: QueueItem, candidate: QueueItem, facts: SendFacts): bo
 }
 
 /** Whether the receipt shows that the computer has booked this class-test record, for this teacher and computer. */
-export function confirmsClassscore(
+function confirmsClassscore(
   item: QueueItem,
   receipt: BusinessReceipt | null,
   candidate: QueueItem | undefined,

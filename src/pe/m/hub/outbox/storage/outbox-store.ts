@@ -1,10 +1,11 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import { isMap } from '../../../../../kit/plain-data.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
 import { WEB_SCOPE } from '../../account/owner-scope.ts'
 import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { sameComputer, validIdentity } from '../../link/proof/computer-identity.ts'
-import { isMembers, type PairOperation, type QueueItem } from '../../records.ts'
+import type { PairOperation, QueueItem } from '../../records.ts'
 import { RECEIPT_STATES } from '../receipts/rules.ts'
 import { RECORD_NUMBER } from '../receipts/store.ts'
 import { createPostingNotes } from '../sending/posting-notes.ts'
@@ -58,7 +59,7 @@ export function createOutboxStore(
     () => {
       const scope = account()
       if (!scope) return []
-      const old = legacy.read().filter(({ data }) => isMembers(data))
+      const old = legacy.read().filter(({ data }) => isMap(data))
       const seen = new Set(old.map(({ qid }) => qid))
       const single = [...texts.ids()].sort().flatMap((key) => {
         const item = items.get(key)
@@ -260,7 +261,7 @@ export function createOutboxStore(
 function readItem(qid: string, text: string): QueueItem | undefined {
   try {
     const item = JSON.parse(text) as QueueItem | null
-    if (!item || !isMembers(item.data)) return undefined
+    if (!item || !isMap(item.data)) return undefined
     return item.qid ? item : { ...item, qid }
   } catch {
     return undefined

@@ -1,4 +1,7 @@
+import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
+import { fieldsOf, parseJson } from '../../../../../kit/plain-data.ts'
+import { pause } from '../../../../../kit/time/pause.ts'
 import { HubError } from '../../hub-error.ts'
 import type { StorageRoom } from './storage-room.ts'
 
@@ -109,7 +112,7 @@ function createLeaseLine(env: World, kind: Kind, newOwner: () => string) {
       } while (lease && env.clock.monotonic() - began < TURN_MS)
       lease?.release()
       // Also with nobody in the line: a busy page's next caller comes sooner than another page looks again.
-      await wait(env, STAND_BACK_MS)
+      await pause(env.clock, STAND_BACK_MS)
     }
   }
   const serveAll = async () => {
@@ -145,16 +148,16 @@ async function takeLease(env: World, { lease: key, ttl }: Kind, owner: string) {
   const renew = () => env.local.set(key, JSON.stringify({ owner, until: env.clock.now() + ttl }))
   if (!(await acquire(env, key, ttl, owner, renew))) return undefined
   const renewal = env.clock.every(ttl / 3, () => {
-    if (owned()) quietly(renew)
+    if (owned()) attempt(renew)
   })
   return {
     guard() {
       if (!owned()) throw new HubError(NO_LOCK)
-      quietly(renew)
+      attempt(renew)
     },
     release() {
       renewal()
-      quietly(() => {
+      attempt(() => {
         if (owned()) env.local.remove(key)
       })
     },
@@ -173,11 +176,11 @@ async function acquire(
     try {
       const other = readLease(env, key)
       if (other && other.owner !== owner && holds(other, env.clock.now(), ttl)) {
-        await wait(env, 18 + Math.floor(env.random.fraction() * 18))
+        await pause(env.clock, 18 + Math.floor(env.random.fraction() * 18))
         continue
       }
       take()
-      await wait(env, SETTLE_MS)
+      await pause(env.clock, SETTLE_MS)
       if (readLease(env, key)?.owner === owner) return true
     } catch {
       return false
@@ -193,24 +196,6 @@ function holds({ until }: Lease, now: number, ttl: number): boolean {
 
 /** An unreadable lease is nobody's. */
 function readLease({ local }: Pick<Env, 'local'>, key: string): Lease | undefined {
-  const text = local.get(key)
-  if (!text) return undefined
-  try {
-    const { owner, until } = JSON.parse(text) as Partial<Lease>
-    return typeof owner === 'string' && typeof until === 'number' ? { owner, until } : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function wait({ clock }: Pick<Env, 'clock'>, ms: number): Promise<void> {
-  return new Promise((resolve) => clock.after(ms, resolve))
-}
-
-function quietly(act: () => void): void {
-  try {
-    act()
-  } catch {
-    // The lease lapses by itself.
-  }
+  const { owner, until } = fieldsOf(parseJson(local.get(key)))
+  return typeof owner === 'string' && typeof until === 'number' ? { owner, until } : undefined
 }

@@ -1,9 +1,9 @@
 import type { KeyStore } from '../../../../../kit/env/env.ts'
+import { asMap, parseJson } from '../../../../../kit/plain-data.ts'
 import { LOCAL_ROSTER_KEY } from '../../config/local-roster.ts'
 import type { LegacyPreview } from '../../mhub-api.ts'
 import { ITEM_PREFIX } from '../../outbox/storage/outbox-store.ts'
 import type { LocalRosterEntry } from '../../records.ts'
-import { fieldsOf } from '../plain-fields.ts'
 import { isSoundRoster, repeatsStudent } from './roster.ts'
 import { draftReason, readDraftKey, recordReason } from './work.ts'
 
@@ -39,9 +39,9 @@ export function findOriginals(
 }
 
 function fromRoster(text: string, current: readonly LocalRosterEntry[]): Original {
-  const value = parse(text)
+  const value = parseJson(text)
   const rows: unknown[] = Array.isArray(value) ? value : []
-  const member = (row: unknown, name: string) => String(fieldsOf(row)?.[name] ?? '')
+  const member = (row: unknown, name: string) => String(asMap(row)?.[name] ?? '')
   const classes = new Set(rows.map((row) => member(row, 'className')).filter(Boolean))
   const conflict = isSoundRoster(value)
     ? repeatsStudent([...current, ...value]) && '当前账号名单有同名、同号或标识冲突，请先人工核对'
@@ -61,19 +61,19 @@ function fromRoster(text: string, current: readonly LocalRosterEntry[]): Origina
 }
 
 function fromList(key: string, text: string, roster: readonly LocalRosterEntry[]): Original[] {
-  const records = parse(text)
+  const records = parseJson(text)
   if (!Array.isArray(records)) {
     const unreadable = { title: '旧整列登记', count: 0, className: '', reason: '旧队列格式无法核验' }
     return [{ id: 'queue-array', kind: 'queue', ...unreadable, sample: [], key, text, value: records }]
   }
   return records.flatMap((value, at) =>
-    fieldsOf(value)?.['ownerScope'] ? [] : [recordOf(`queue-array:${at}`, key, text, value, roster)],
+    asMap(value)?.['ownerScope'] ? [] : [recordOf(`queue-array:${at}`, key, text, value, roster)],
   )
 }
 
 function fromRecord(key: string, text: string, roster: readonly LocalRosterEntry[]): Original[] {
-  const value = parse(text)
-  if (fieldsOf(value)?.['ownerScope']) return []
+  const value = parseJson(text)
+  if (asMap(value)?.['ownerScope']) return []
   return [recordOf(`queue-item:${key.slice(ITEM_PREFIX.length)}`, key, text, value, roster)]
 }
 
@@ -89,7 +89,7 @@ function recordOf(
     kind: 'queue',
     title: '旧本机课堂登记',
     count: 1,
-    className: String(fieldsOf(fieldsOf(value)?.['data'])?.['className'] ?? ''),
+    className: String(asMap(asMap(value)?.['data'])?.['className'] ?? ''),
     reason: recordReason(value, roster),
     sample: [],
     key,
@@ -99,8 +99,8 @@ function recordOf(
 }
 
 function fromDraft(key: string, text: string, roster: readonly LocalRosterEntry[]): Original {
-  const value = parse(text)
-  const pending = fieldsOf(value)?.['pending']
+  const value = parseJson(text)
+  const pending = asMap(value)?.['pending']
   return {
     id: `draft:${key}`,
     kind: 'draft',
@@ -119,12 +119,4 @@ function fromDraft(key: string, text: string, roster: readonly LocalRosterEntry[
 function masked(name: string): string {
   const [first, second] = name
   return first && second ? `${first}**` : '**'
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

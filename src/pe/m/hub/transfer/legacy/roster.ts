@@ -1,4 +1,5 @@
 import type { LocalRosterEntry } from '../../records.ts'
+import { isShortText } from '../content.ts'
 
 const MEMBERS = ['uid', 'name', 'className', 'number', 'gender', 'grade']
 const MOST_STUDENTS = 2000
@@ -58,16 +59,14 @@ export function isCopied(rows: unknown, current: readonly LocalRosterEntry[]): r
 function isSoundRow(row: unknown): boolean {
   if (typeof row !== 'object' || row === null || Array.isArray(row)) return false
   const { uid, name, className, number, gender, grade } = row as Record<string, unknown>
-  const filled = (value: unknown, longest: number) =>
-    typeof value === 'string' && value.trim() !== '' && value.length <= longest
   const free = (value: unknown, longest: number) =>
     value === undefined || value === null || (typeof value === 'string' && value.length <= longest)
   return (
     Object.keys(row).every((member) => MEMBERS.includes(member)) &&
     typeof uid === 'string' &&
     /^[A-Za-z0-9_-]{1,80}$/.test(uid) &&
-    filled(name, 40) &&
-    filled(className, 50) &&
+    isShortText(name, 40) &&
+    isShortText(className, 50) &&
     free(number, 64) &&
     free(gender, 8) &&
     free(grade, 30)

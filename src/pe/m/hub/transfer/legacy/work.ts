@@ -1,15 +1,15 @@
+import { asMap } from '../../../../../kit/plain-data.ts'
 import type { LocalRosterEntry, Payload } from '../../records.ts'
-import { fieldsOf } from '../plain-fields.ts'
 import { classKey } from './roster.ts'
 
 const DATE = /^\d{4}-\d{2}-\d{2}$/
 
 /** Why a record from before accounts existed cannot be taken over; empty when it can. */
 export function recordReason(value: unknown, roster: readonly LocalRosterEntry[]): string {
-  const item = fieldsOf(value)
+  const item = asMap(value)
   if (!item || item['ownerScope'] || item['destination'] !== 'local') return '来源或原目的地无法核验'
   if (item['type'] !== 'rollcall' && item['type'] !== 'classscore') return '此类登记尚无安全认领规则'
-  const data = fieldsOf(item['data'])
+  const data = asMap(item['data'])
   const className = data?.['className']
   if (!data || typeof className !== 'string' || !className || !DATE.test(String(data['date']))) {
     return '登记内容或班级日期无法核验'
@@ -45,7 +45,7 @@ export function readDraftKey(key: string): { page: string; className: string } |
 /** Why such a draft cannot be taken over; empty when it can. */
 export function draftReason(key: string, value: unknown, roster: readonly LocalRosterEntry[]): string {
   const place = readDraftKey(key)
-  const draft = fieldsOf(value)
+  const draft = asMap(value)
   if (!place || !draft) return '草稿来源或格式无法核验'
   if (!place.className || !Array.isArray(draft['ids']) || !DATE.test(String(draft['date']))) {
     return '草稿班级、日期或名单快照无法核验'
@@ -58,7 +58,7 @@ export function draftReason(key: string, value: unknown, roster: readonly LocalR
     return sound ? '' : '课堂测试草稿内容无法核验'
   }
   const known = ['absent', 'late', 'leave', 'leaveKind', 'leaveReturn'].every((member) => {
-    const marks = fieldsOf(draft[member])
+    const marks = asMap(draft[member])
     return marks !== undefined && Object.keys(marks).every((uid) => students.has(uid))
   })
   return known ? '' : '点名草稿学生标识无法核验'
@@ -87,12 +87,12 @@ function isNamed(row: Payload | undefined, students: Students): boolean {
 }
 
 function isScored(value: unknown, students: Students): boolean {
-  const row = fieldsOf(value)
+  const row = asMap(value)
   return isNamed(row, students) && Number.isFinite(row?.['score'])
 }
 
 function isInClass(value: unknown, className: string, students: Students): boolean {
-  const row = fieldsOf(value)
+  const row = asMap(value)
   const named = row?.['class_text']
   return isNamed(row, students) && (!named || classKey(named) === classKey(className))
 }

@@ -46,7 +46,7 @@ function validLoginPassword(password: string, role: Role): boolean {
 }
 
 export function checkCodeRequest({ mode, role, typed, ticked }: Filled): Checked {
-  const { phone, recoveryTicket } = trimmed(typed)
+  const { phone, recoveryTicket } = trimmedFields(typed)
   const purpose = mode === 'bind' && role === 'parent' ? 'migrate' : mode
   return checked({ phone, purpose, ...(mode === 'recover' && { recoveryTicket }) }, [
     [mode !== 'register' || ticked, NOT_AGREED],
@@ -56,7 +56,7 @@ export function checkCodeRequest({ mode, role, typed, ticked }: Filled): Checked
 }
 
 export function checkForm(form: Filled): Checked {
-  const { phone, password, inviteCode } = trimmed(form.typed)
+  const { phone, password, inviteCode } = trimmedFields(form.typed)
   switch (form.mode) {
     case 'login':
       return checked({ phone, password }, [
@@ -77,7 +77,7 @@ export function checkForm(form: Filled): Checked {
 
 /** The forms that set a password, and prove the number by a code. */
 function checkProvenForm({ mode, role, typed, ticked, challenge }: Filled): Checked {
-  const { phone, password, code, name, inviteCode, recoveryTicket } = trimmed(typed)
+  const { phone, password, code, name, inviteCode, recoveryTicket } = trimmedFields(typed)
   const fields = { phone, password, code, challengeId: challenge?.id ?? '' }
   const rules: Rule[] = [
     [PHONE_RE.test(phone), WRONG_PHONE],
@@ -105,7 +105,7 @@ function checked(fields: Record<string, string>, rules: Rule[]): Checked {
 }
 
 /** Blanks around a password are part of it. */
-function trimmed(typed: Filled['typed']): Record<FieldName, string> {
+function trimmedFields(typed: Filled['typed']): Record<FieldName, string> {
   const text = (name: FieldName) => typed[name]?.trim() ?? ''
   return {
     phone: text('phone'),

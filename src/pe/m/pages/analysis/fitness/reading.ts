@@ -16,6 +16,9 @@ const classOf = ({ classId, class_text }: FeedFitnessRecord) => ({
 
 const labelOf = (batch: FeedFitnessBatch) => batchLabelOf(batch) || textOf(batch.batch_id) || '未命名批次'
 
+/** A filter changes who is counted, and nobody's score. */
+const engines = { ...ENGINES, alreadyScored: new WeakMap() }
+
 export function readFitness(feed: AnalysisFeed, picks: Picks): Reading {
   const { batches } = feed.fitness
   const { item: batch, filter } = oneOf(
@@ -46,7 +49,7 @@ export function readFitness(feed: AnalysisFeed, picks: Picks): Reading {
   // Only the app's own queue is trusted to be scored already: a file could name any rules.
   const bound = feed.source.kind === 'native-queue'
   const analyze = bound ? PE_M_ANALYSIS.analyzeBoundFitnessBatch : PE_M_ANALYSIS.analyzeFitnessBatch
-  const analysis = analyze(narrowed, ENGINES)
+  const analysis = analyze(narrowed, engines)
   if (analysis.empty) return { filters, warnings: classes.warnings }
 
   const title = joined(classes.chosen || '全部班级', sexes.chosen, dates.chosen, labelOf(batch))
@@ -57,10 +60,10 @@ export function readFitness(feed: AnalysisFeed, picks: Picks): Reading {
     const compare = bound ? PE_M_ANALYSIS.compareBoundFitnessBatches : PE_M_ANALYSIS.compareFitnessBatches
     const sideOf = (side: FeedFitnessBatch) => ({
       label: labelOf(side),
-      analyze: () => analyze(side, ENGINES),
+      analyze: () => analyze(side, engines),
     })
     findings.sections.unshift(
-      comparisonSection(compare(earlier, later, ENGINES), sideOf(earlier), sideOf(later)),
+      comparisonSection(compare(earlier, later, engines), sideOf(earlier), sideOf(later)),
     )
   }
   const { error } = analysis.scoreReport

@@ -1,4 +1,5 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { IdentityLease } from '../../../../analysis/lease.ts'
 import type { IdentityClient } from '../identity/identity.ts'
 import { type Archive, type ArchiveEnv, openArchive, V2_PREFIX } from './archive.ts'
@@ -6,7 +7,7 @@ import { buildCardSvg, CARD_WIDTH } from './card.ts'
 import { buildText, fileNameOf, type SavedAnalysisReport } from './report.ts'
 
 /** `ok` says that a download began. Whether the file was kept, the platform never tells. */
-export type ReportExportResult = { saved: false; cancelled: false } & (
+type ReportExportResult = { saved: false; cancelled: false } & (
   | { ok: true; initiated: true; fileName: string; size: number }
   | { ok: false; initiated: false; error: string }
 )
@@ -66,7 +67,7 @@ export function createSavedReports({ env, identity, files }: SavedReportsDeps) {
           files.download(file, fileName)
           return { ok: true, initiated: true, saved: false, cancelled: false, fileName, size: file.size }
         } catch (failure) {
-          const error = (failure instanceof Error && failure.message) || wordless
+          const error = errorText(failure, wordless)
           return { ok: false, initiated: false, saved: false, cancelled: false, error }
         }
       })

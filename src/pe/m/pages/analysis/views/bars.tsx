@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../kit/numbers.ts'
 import { Progress } from '../../../../../kit/ui/progress.tsx'
 import { type Bar, percent, type Rate } from '../findings.ts'
 
@@ -38,7 +39,7 @@ export function BarChart(props: ChartProps) {
 const inWords = ({ label, bars }: ChartProps) =>
   `${label}：${bars.map((bar) => `${bar.label} ${bar.text}`).join('，')}`
 
-const shareOf = ({ value }: Bar, max: number) => Math.min(1, Math.max(0, value / max))
+const shareOf = ({ value }: Bar, max: number) => clamp(value / max, 0, 1)
 
 function Columns(props: ChartProps) {
   const [ground, tallest] = [8, 6.25]

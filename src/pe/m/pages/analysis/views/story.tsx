@@ -2,7 +2,10 @@ import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
 import type { Block, KeyNumber, Section } from '../findings.ts'
 import { BarChart, RateBars } from './bars.tsx'
 import { Fold } from './fold.tsx'
+import { laidOutWhenSeen } from './off-screen.ts'
 import { Table } from './table.tsx'
+
+const HEAD_REMS = 6
 
 interface KeyNumbersProps {
   numbers: readonly KeyNumber[]
@@ -36,7 +39,7 @@ export const KeyNumbers = ({ numbers, onGroup }: KeyNumbersProps) => (
 export const Sections = ({ sections }: { sections: readonly Section[] }) => (
   <>
     {sections.map(({ title, note, blocks }) => (
-      <section key={title} class="m-block an-section">
+      <section key={title} class="m-block an-section" style={laidOutWhenSeen(sectionRems(blocks))}>
         {title && <SectionHead title={title} />}
         {note && <p class="m-muted">{note}</p>}
         {blocks.map((block, at) => (
@@ -46,6 +49,16 @@ export const Sections = ({ sections }: { sections: readonly Section[] }) => (
     ))}
   </>
 )
+
+const sectionRems = (blocks: readonly Block[]) =>
+  blocks.reduce((sum, block) => sum + blockRems(block), HEAD_REMS)
+
+function blockRems(block: Block): number {
+  if (block.kind === 'table') return (block.rows.length + 1) * 2.5
+  if (block.kind === 'rates') return block.rates.length * 3.2
+  if (block.kind === 'entries') return block.entries.length * 4.5
+  return block.kind === 'chart' ? 11 : 3
+}
 
 function Drawn({ block }: { block: Block }) {
   switch (block.kind) {

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { TextField, TickField } from '../../../recording/forms/fields.tsx'
+import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
+import { TextField } from '../../../recording/forms/fields.tsx'
 import { labelOf, type Source } from '../message.ts'
 import type { Place } from '../place.ts'
 import type { ToolProps } from './tool-view.ts'
@@ -76,14 +77,14 @@ function Exclusions({ session: { place, state } }: ToolProps) {
       {open && (
         <div>
           {place.students.map((student) => (
-            <TickField
+            <TickBox
               key={student.student_uid}
               ticked={excluded.includes(student.student_uid)}
-              onChange={(out) => state.exclude(student.student_uid, out)}
+              onTick={(out) => state.exclude(student.student_uid, out)}
             >
               <span class="m-unseen">排除 </span>
               {labelOf(student)}
-            </TickField>
+            </TickBox>
           ))}
         </div>
       )}

@@ -23,7 +23,7 @@ export function CurrentHeat({ session }: Props) {
   )
 }
 
-/** Whose turn it is, and the way to another student. */
+/** Whose turn it is, or the time that waits for its runner, and the way to another student. */
 export function CurrentStudent({ session }: Props) {
   const pupil = session.entry.selected.value
   const open = session.listOpen.value
@@ -31,19 +31,24 @@ export function CurrentStudent({ session }: Props) {
   const entered = session.standings.value.size
   const remaining = pupils.filter(({ uid }) => !session.standings.value.has(uid)).length
   const counts = summaryText({ entered, remaining })
+  const measured = useComputed(() => session.test.value.unassigned).value
+  const [wanted, how] = measured
+    ? [`已计时 ${measured} ${session.item.value.preset.unit}`, '点学生记给他']
+    : [`选择学生 · 共 ${pupils.length} 人`, '点学生开始登记']
   return (
     <button
       type="button"
       class="m-who"
+      data-after-run={measured ? '' : undefined}
       aria-expanded={open}
-      aria-label={pupil ? `当前学生 ${pupilLabel(pupil)}，换人` : '选择学生'}
+      aria-label={pupil ? `当前学生 ${pupilLabel(pupil)}，换人` : `选择学生${measured && `，${wanted}`}`}
       onClick={() => {
         session.listOpen.value = !open
       }}
     >
-      <b>{pupil ? nameAndNumber(pupil) : `选择学生 · 共 ${pupils.length} 人`}</b>
+      <b>{pupil ? nameAndNumber(pupil) : wanted}</b>
       <span>
-        {pupil ? (open ? '收起' : '换人') : '点学生开始登记'}
+        {pupil ? (open ? '收起' : '换人') : how}
         <Icon name="expand_more" />
       </span>
       <small>{counts}</small>

@@ -3,7 +3,8 @@ import type { Say } from '../../../recording/messages.ts'
 import { lapSeconds } from '../../../timing/run-roster/round.ts'
 import { HANDOFF_KEY, type TimerHandoff } from '../../../timing/timer/handoff.ts'
 import type { Entry } from '../entry/entry.ts'
-import type { TestBook } from '../test/book.ts'
+import type { KeptTest, TestBook } from '../test/book.ts'
+import type { ClassTest } from '../test/class-test.ts'
 import { FIRST_RUN, plainItem, presetNamed, type TestItem } from '../test/items.ts'
 import type { Settings } from '../test/settings.ts'
 import type { Heat } from './heat.ts'
@@ -18,6 +19,9 @@ interface Deps {
   entry: Entry
   heat: Heat
   settings: Pick<Settings, 'startNewTest' | 'use'>
+  hasUnsent(test: ClassTest): boolean
+  /** Hands over what is still in the test; false when something stays. */
+  allSent(kept: KeptTest): Promise<boolean>
   say: Say
 }
 
@@ -38,6 +42,7 @@ export function takeOverTimes(deps: Deps) {
     if (test.laps.length > 0 || entry.hasUnsaved()) {
       return say('warn', '当前项目还有未保存成绩或未归属计次，先完成原项目；计时器成绩已保留')
     }
+    if (deps.hasUnsent(test)) return void sendFirst(deps)
     if (test.rows.length > 0) {
       const press = async () => {
         if (await settings.startNewTest()) takeOverTimes(deps)
@@ -54,6 +59,11 @@ export function takeOverTimes(deps: Deps) {
   if (times.length === 0 || !heat.take(times)) return
   env.session.remove(HANDOFF_KEY)
   say('ok', `已带入 ${times.length} 次计时（${project}），按冲线顺序点学生`)
+}
+
+async function sendFirst(deps: Deps): Promise<void> {
+  if (await deps.allSent(deps.book.kept.peek())) takeOverTimes(deps)
+  else deps.say('warn', '当前项目还有成绩没保存好，请先保存；计时器成绩已保留')
 }
 
 function readHandoff(text: string | null): TimerHandoff | undefined {

@@ -1,3 +1,4 @@
+import { asMap, asText, fieldsOf, listOf } from '../../../../../kit/plain-data.ts'
 import type { RoundLap } from '../../../timing/run-roster/round.ts'
 import { readResult } from '../entry/results.ts'
 import { type ClassTest, type ClassTestRow, typedText } from './class-test.ts'
@@ -52,7 +53,7 @@ export function draftOf(
     selectedUid: test.selected,
     laps: test.laps.map(({ seconds, key }) => ({ raw: String(seconds), key, name: names.get(key) ?? '' })),
     sessionId: test.sessionId,
-    revision: (Number(record(before)?.['revision']) || 0) + 1,
+    revision: (Number(asMap(before)?.['revision']) || 0) + 1,
   }
 }
 
@@ -61,24 +62,24 @@ export function draftOf(
  * the class stay, for as long as the computer may still need them.
  */
 export function restore(stored: unknown, ids: readonly string[], fresh: ClassTest): Restored | undefined {
-  const draft = record(stored)
+  const draft = asMap(stored)
   if (!draft) return undefined
-  const rows = list(draft['pending']).flatMap(rowFrom)
+  const rows = listOf(draft['pending']).flatMap(rowFrom)
   const numbers = new Set(rows.flatMap(({ operations }) => operations.map(({ qid }) => qid)))
-  const selected = text(draft['selectedUid'])
+  const selected = asText(draft['selectedUid'])
   const listed = (uid: string) => ids.includes(uid)
-  const inputs = Object.entries(record(draft['inputs']) ?? {}).flatMap(([uid, typed]) =>
+  const inputs = Object.entries(fieldsOf(draft['inputs'])).flatMap(([uid, typed]) =>
     typeof typed === 'string' && typed && listed(uid) ? [[uid, typed] as const] : [],
   )
   const input = typeof draft['input'] === 'string' ? draft['input'] : String(draft['manualRaw'] ?? '')
   const test: ClassTest = {
-    date: text(draft['date']) || fresh.date,
-    sessionId: text(draft['sessionId']) || fresh.sessionId,
+    date: asText(draft['date']) || fresh.date,
+    sessionId: asText(draft['sessionId']) || fresh.sessionId,
     rows,
     selected: listed(selected) ? selected : '',
     inputs: Object.fromEntries(listed(selected) && input ? [...inputs, [selected, input]] : inputs),
     unassigned: selected ? '' : input,
-    laps: list(draft['laps']).flatMap((lap) => lapFrom(lap, listed, numbers)),
+    laps: listOf(draft['laps']).flatMap((lap) => lapFrom(lap, listed, numbers)),
   }
   return { test, rosterChanged: JSON.stringify(draft['ids']) !== JSON.stringify(ids) }
 }
@@ -92,31 +93,18 @@ export const beganAt = ({ sessionId }: Pick<ClassTest, 'sessionId'>): number =>
   Number.parseInt(sessionId.split('-')[1] ?? '', 36) || 0
 
 function rowFrom(value: unknown): ClassTestRow[] {
-  const row = record(value)
+  const row = asMap(value)
   const { student_uid, name, score, operations } = row ?? {}
   if (typeof student_uid !== 'string' || typeof score !== 'number') return []
   // What was numbered and stored by this page itself is taken as it stands.
-  const known = list(operations).filter((one) => record(one)?.['payload']) as ClassTestRow['operations']
-  return [{ student_uid, name: text(name), score, operations: known }]
+  const known = listOf(operations).filter((one) => asMap(one)?.['payload']) as ClassTestRow['operations']
+  return [{ student_uid, name: asText(name), score, operations: known }]
 }
 
 /** Earlier versions kept a lap until the outbox had its score: such a one is that score already. */
 function lapFrom(value: unknown, listed: (uid: string) => boolean, numbers: ReadonlySet<string>): RoundLap[] {
-  const { raw, key, qid } = record(value) ?? {}
-  if (typeof raw !== 'string' || !Number.isFinite(Number(raw)) || numbers.has(text(qid))) return []
-  const owner = text(key)
+  const { raw, key, qid } = fieldsOf(value)
+  if (typeof raw !== 'string' || !Number.isFinite(Number(raw)) || numbers.has(asText(qid))) return []
+  const owner = asText(key)
   return [{ seconds: Number(raw), key: listed(owner) ? owner : '' }]
-}
-
-function list(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : []
-}
-
-function record(value: unknown): Readonly<Record<string, unknown>> | undefined {
-  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-  return isRecord ? (value as Readonly<Record<string, unknown>>) : undefined
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

@@ -15,6 +15,7 @@ export interface Guard {
   readonly blocked: ReadonlySignal<string>
   /** Ask it before everything that a tap changes. */
   mayRecord(): boolean
+  isRosterStale(): boolean
 }
 
 interface Deps {
@@ -65,5 +66,9 @@ export function guardTests({ page, hub, life, place, lesson, book, days, isBusy 
   page.on('visibilitychange', () => {
     if (page.visible()) mayRecord()
   })
-  return { blocked: computed(() => life.ended.value || stale.value), mayRecord }
+  return {
+    blocked: computed(() => life.ended.value || stale.value),
+    mayRecord,
+    isRosterStale: () => stale.peek() === STALE.roster,
+  }
 }

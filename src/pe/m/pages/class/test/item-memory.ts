@@ -1,3 +1,4 @@
+import { attempt } from '../../../../../kit/attempt.ts'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
 import { FIRST_ITEM, isCustom, plainItem, presetNamed, type TestItem } from './items.ts'
 
@@ -16,9 +17,9 @@ export function createItemMemory(store: KeyStore, classKey: string, today: () =>
   const ownName = `pe-m-class-custom-project:${classKey}`
   const ownPreset = `pe-m-class-custom-preset:${classKey}`
   const restsOn = `pe-m-class-custom-rests:${classKey}`
-  const get = (key: string) => quietly(() => store.get(key))
-  const keep = (key: string, text: string) => quietly(() => store.set(key, text))
-  const forget = (key: string) => quietly(() => store.remove(key))
+  const get = (key: string) => attempt(() => store.get(key))
+  const keep = (key: string, text: string) => attempt(() => store.set(key, text))
+  const forget = (key: string) => attempt(() => store.remove(key))
   return {
     recall() {
       const last = presetNamed(get(LAST_PRESET) ?? null) ?? FIRST_ITEM
@@ -39,13 +40,5 @@ export function createItemMemory(store: KeyStore, classKey: string, today: () =>
     forgetOwn() {
       for (const key of [ownName, ownPreset, restsOn]) forget(key)
     },
-  }
-}
-
-function quietly<T>(work: () => T): T | undefined {
-  try {
-    return work()
-  } catch {
-    return undefined
   }
 }

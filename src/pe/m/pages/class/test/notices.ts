@@ -32,12 +32,21 @@ interface Trouble {
   blocked: string
   /** Why some scores could not leave the test. */
   stuck: string
+  /** Those can only be scores of an earlier visit. */
+  inherited: boolean
   reload(): void
   sendAgain(): void
 }
 
 /** What keeps the work from going on, with the way out. */
-export function troubleNotice({ blocked, stuck, reload, sendAgain }: Trouble): Message | undefined {
+export function troubleNotice({
+  blocked,
+  stuck,
+  inherited,
+  reload,
+  sendAgain,
+}: Trouble): Message | undefined {
   if (blocked) return warn(blocked, { label: '刷新', press: reload })
-  return stuck ? warn(`成绩已保留，请重试保存：${stuck}`, { label: '重试', press: sendAgain }) : undefined
+  const lead = inherited ? '成绩仍在手机里：' : '成绩已保留，请重试保存：'
+  return stuck ? warn(lead + stuck, { label: '重试', press: sendAgain }) : undefined
 }

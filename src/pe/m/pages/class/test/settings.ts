@@ -1,4 +1,4 @@
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { Entry } from '../entry/entry.ts'
@@ -29,6 +29,7 @@ interface Deps {
   /** A lesson's tests keep its date. */
   inLesson: boolean
   mayRecord(): boolean
+  isRosterStale(): boolean
   stopwatchOpen(): boolean
   /** Hands over what is still in the test; false when something stays. */
   allSent(kept: KeptTest): Promise<boolean>
@@ -56,7 +57,8 @@ export function createSettings(deps: Deps): Settings {
     try {
       const draft = drafts.read<object>('class', id, scope)
       if (!draft) return '原草稿读取失败'
-      drafts.write('class-session', now.peek().sessionId, draft, scope)
+      // The id of its draft is all that tells of the test's lesson.
+      drafts.write('class-session', now.peek().sessionId, { ...draft, draftId: id }, scope)
       return ''
     } catch (error) {
       return errorText(error, '手机存储不可用')
@@ -74,6 +76,9 @@ export function createSettings(deps: Deps): Settings {
       const unsaved = entry.hasUnsaved() || book.test.peek().laps.length > 0
       if (unsaved || !(await deps.allSent(kept)) || kept !== book.kept.peek()) {
         return refuse('本项目还有未保存的输入或计次，请先保存或清除后再切换项目')
+      }
+      if (kept.trouble.peek() && !kept.change(kept.now.peek())) {
+        return refuse('当前草稿未能保存，请重试后再切换项目')
       }
       use(plainItem(preset))
       say('ok', '切换成功，各项目成绩已分别保存在手机里', { ms: 4000 })
@@ -106,6 +111,9 @@ export function createSettings(deps: Deps): Settings {
     },
 
     async startNewTest() {
+      if (deps.isRosterStale()) {
+        return refuse('电脑端名单已更新，请先把本组成绩提交并刷新名单，再开始新一次测试')
+      }
       if (!mayRecord()) return false
       if (stopwatchOpen()) {
         return refuse('计时还没结束：请先点「结束」这一轮（暂停也算未结束），再开始新一次测试')

@@ -1,4 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import { pause } from '../../../../../kit/time/pause.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import { openDraft } from '../../../recording/drafted-state.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
@@ -36,7 +37,7 @@ export async function tidyTests(deps: Deps): Promise<void> {
   const { env, drafts, life, scope, book } = deps
   for (const kind of ['class', 'class-session']) {
     for (const id of draftIds(env, drafts, { kind, scope })) {
-      await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+      await pause(env.clock, PAUSE_MS)
       if (!life.holds()) return
       if (kind !== 'class' || id !== book.kept.peek().id) await tidyOne(deps, kind, id)
     }

@@ -5,7 +5,7 @@ import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { type RecordState, StatusWord } from '../../../../../kit/ui/score-row.tsx'
 import { hasContext, type RecordIndexRow } from './rows.ts'
-import { nextStep, projectLabel, STATE_LABELS, typeLabel } from './words.ts'
+import { kindWords, linkLabel, nextStep, projectLabel, STATE_LABELS, typeLabel } from './words.ts'
 
 export interface RecordCardProps {
   row: RecordIndexRow
@@ -58,7 +58,7 @@ export function RecordCard({ row, href, visited, busy, onFollow, onRetry, ...pro
                 onFollow()
               }}
             >
-              {row.type === 'rollcall' ? '回到本班点名' : '回到本班登记'}
+              {linkLabel(href)}
             </a>
           )}
           {retryMode === 'classscore' && (
@@ -129,7 +129,7 @@ const Line = ({ term, children }: { term: string; children: ComponentChildren })
 
 function scopeText(row: RecordIndexRow): string {
   const projects = row.projectLabel || (row.projects ?? []).map(projectLabel).join('、')
-  return [whose(row), projects, row.studentCount ? `${row.studentCount} 名学生` : '']
+  return [kindWords(row.type), whose(row), projects, row.studentCount ? `${row.studentCount} 名学生` : '']
     .filter(Boolean)
     .join(' · ')
 }

@@ -5,8 +5,8 @@ import { Notice } from '../../../../../kit/ui/notice.tsx'
 import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
 import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
 import { RecordCard } from './card.tsx'
-import { FILTERS, type IndexView, isHere, type RecordIndex } from './record-index.ts'
-import { countRecords, type RecordFilter, type RecordIndexRow } from './rows.ts'
+import { FILTERS, type IndexView, type RecordIndex } from './record-index.ts'
+import { countRecords, isHere, type RecordFilter, type RecordIndexRow } from './rows.ts'
 import './records.css'
 
 const FILTER_LABELS: Readonly<Record<RecordFilter, string>> = {

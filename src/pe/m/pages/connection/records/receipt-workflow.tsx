@@ -2,7 +2,7 @@ import { render } from 'preact'
 import { browserEnv } from '../../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../../kit/publish.ts'
 import { Notice } from '../../../../../kit/ui/notice.tsx'
-import { recordHref } from './link.ts'
+import { recordHref, wayToRecord } from './link.ts'
 import { RecordList } from './list.tsx'
 import { createRecordIndex, type IndexOptions, type IndexWorld, type MountedIndex } from './record-index.ts'
 import { rosterStatus } from './roster-status.ts'
@@ -31,7 +31,11 @@ function mountRecordIndex(element: HTMLElement, options: IndexOptions, world: In
       },
       draw: (view) =>
         render(
-          <RecordList view={view} index={index} hrefOf={(row) => recordHref(row, options.hub)} />,
+          <RecordList
+            view={view}
+            index={index}
+            hrefOf={(row) => wayToRecord(row, options.hub, world.local)}
+          />,
           element,
         ),
       clear: (warning) => render(warning ? <Notice tone="warn">{warning}</Notice> : null, element),

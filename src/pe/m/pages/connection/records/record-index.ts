@@ -1,18 +1,13 @@
 import type { KeyStore, PageWorld } from '../../../../../kit/env/env.ts'
 import { published } from '../../../../../kit/publish.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { WatchTeacherContext } from '../../../hub/account/teacher-context.ts'
-import { errorText, HubError } from '../../../hub/hub-error.ts'
+import { HubError } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { lessonOfRecord } from '../../../shell/lessons/record-lesson.ts'
 import { withLesson } from '../../../shell/lessons/resolution.ts'
-import { recordHref } from './link.ts'
-import {
-  collectRecords,
-  hasContext,
-  type RecordFilter,
-  type RecordIndexRow,
-  type RecordSource,
-} from './rows.ts'
+import { wayToRecord } from './link.ts'
+import { collectRecords, isHere, type RecordFilter, type RecordIndexRow, type RecordSource } from './rows.ts'
 import { selectRecords } from './selection.ts'
 
 /** Cards that are drawn at first, and once more for each press. */
@@ -32,7 +27,7 @@ export const FILTERS: readonly RecordFilter[] = [
 const CHANGED = '教师账号、学校或电脑已切换，请重新打开连接页核对记录。'
 const UNREADABLE = '记录归属暂不能核对，请重新打开连接页；手机原件仍保留。'
 
-export type IndexHub = RecordSource &
+type IndexHub = RecordSource &
   Pick<MHub, 'verifyNativeAccount' | 'flushQueue' | 'retryFailedClassscore' | 'refreshReceipts'> &
   Partial<
     Pick<
@@ -295,9 +290,10 @@ export function createRecordIndex(
     const config = await hub.getConfig(true)
     if (!(await isStillCurrent())) return undefined
     const row = collectRecords(hub).find((one) => one.qid === qid)
-    const link = row && recordHref(row, hub)
+    const link = row && wayToRecord(row, hub, local)
     if (!link) throw new HubError('名单、账号或原班级已变化，请核对原班级')
-    const address = withLesson(link, hub.localDate && lessonOfRecord(local, config, hub.localDate(), row))
+    const made = { ...row, peClassId: new URLSearchParams(link.split('?')[1]).get('pcid') ?? '' }
+    const address = withLesson(link, hub.localDate && lessonOfRecord(local, config, hub.localDate(), made))
     options.onLeave?.(bookmark(qid))
     published<{ forward?(address: string): void }>('PE_M_NAV')?.forward?.(address)
     page.open(address)
@@ -380,9 +376,4 @@ export function createRecordIndex(
         (error) => `本次没有跳转：${errorText(error, '电脑名单暂时无法核对')}。手机原件和回执仍保留。`,
       ),
   }
-}
-
-/** Made for the teacher and the computer that are here now. */
-export function isHere(row: RecordIndexRow): boolean {
-  return row.target === 'current' && hasContext(row)
 }

@@ -1,3 +1,4 @@
+import { byCodeUnits } from '../../../../../kit/text/by-code-units.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type {
   LogEntry,
@@ -6,6 +7,7 @@ import type {
   RecordState,
   RecordTarget,
 } from '../../../hub/records.ts'
+import { REFUSED } from '../../../hub/summary/queue-summary.ts'
 
 /** One record of the teacher's, whoever knows of it: the outbox, the activity log, the receipts. */
 export interface RecordIndexRow
@@ -18,6 +20,8 @@ export interface RecordIndexRow
   target: RecordTarget
   /** What the activity log called it: searched, not shown. */
   label?: string
+  /** The computer has refused it, and the outbox still has it. */
+  refused?: boolean
 }
 
 export type RecordSource = Pick<MHub, 'draftScope' | 'queueSummary'> &
@@ -61,7 +65,7 @@ export function collectRecords(hub: RecordSource): RecordIndexRow[] {
   }
   return [...unnamed, ...rows.values(), ...alone]
     .map(withoutContradiction)
-    .sort((one, other) => compareTexts(other.at, one.at))
+    .sort((one, other) => byCodeUnits(other.at, one.at))
 }
 
 export type RecordFilter = 'attention' | 'needs' | 'queued' | 'received' | 'committed' | 'all'
@@ -92,10 +96,16 @@ export function hasContext({ contextAvailable }: Pick<RecordIndexRow, 'contextAv
   return contextAvailable !== false
 }
 
+/** Made for the teacher and the computer that are here now. */
+export function isHere(row: RecordIndexRow): boolean {
+  return row.target === 'current' && hasContext(row)
+}
+
 function fromQueue(row: QueueSummaryRow): RecordIndexRow {
   const state = STATES.includes(row.state) ? row.state : stateFromStatus(row.status)
   const hidden = hasContext(row) ? {} : { className: '', projectLabel: '', projects: [], status: '' }
-  return { ...row, state, retryMode: row.retryMode || '', ...hidden }
+  const refused = row.status?.startsWith(REFUSED)
+  return { ...row, state, retryMode: row.retryMode || '', refused, ...hidden }
 }
 
 /** A hub that names no states says them in its status. */
@@ -153,8 +163,4 @@ function withoutContradiction(row: RecordIndexRow): RecordIndexRow {
   if (row.state !== 'needs' || !/^(?:电脑已收到|已核对写入电脑)/.test(row.status ?? '')) return row
   const status = '电脑回执与原记录无法核对，请在原电脑检查。'
   return { ...row, status, navigationReady: false, retryMode: '' }
-}
-
-function compareTexts(one = '', other = ''): number {
-  return one < other ? -1 : one > other ? 1 : 0
 }

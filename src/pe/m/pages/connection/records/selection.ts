@@ -1,5 +1,5 @@
 import { hasContext, matchesFilter, type RecordFilter, type RecordIndexRow } from './rows.ts'
-import { projectLabel, typeLabel } from './words.ts'
+import { kindWords, projectLabel, typeLabel } from './words.ts'
 
 export interface Selection {
   filter: RecordFilter
@@ -41,7 +41,7 @@ function hasWords(row: RecordIndexRow, words: readonly string[]): boolean {
 }
 
 function searchText(row: RecordIndexRow): string {
-  const always = [row.qid, typeLabel(row.type)]
+  const always = [row.qid, typeLabel(row.type), kindWords(row.type)]
   if (row.target === 'other' || !hasContext(row)) return always.join(' ')
   return [
     ...always,

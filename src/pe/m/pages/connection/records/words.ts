@@ -1,4 +1,5 @@
-import type { RecordState } from '../../../hub/records.ts'
+import { entryOf } from '../../../../../kit/plain-data.ts'
+import type { MessageType, RecordState } from '../../../hub/records.ts'
 import { SENT_ON } from '../../../hub/summary/queue-summary.ts'
 import { hasContext, type RecordIndexRow } from './rows.ts'
 
@@ -10,7 +11,7 @@ export const STATE_LABELS: Readonly<Record<RecordState, string>> = {
   needs: '需处理',
 }
 
-const TYPE_LABELS: Readonly<Record<string, string>> = {
+const TYPE_LABELS = {
   rollcall: '课堂点名',
   queueview: '队列签到',
   fitness: '体质健康',
@@ -24,6 +25,21 @@ const TYPE_LABELS: Readonly<Record<string, string>> = {
   listen: '听课速记',
   todo: '随手待办',
   todo_complete: '待办完成',
+}
+
+/** All other types share one heading; these words tell them apart below it. */
+const KIND_WORDS: Readonly<Record<Exclude<MessageType, keyof typeof TYPE_LABELS>, string>> = {
+  roster: '手机名单',
+  avatar: '学生头像',
+  leave_close: '销假',
+  class_note: '班级记录',
+  class_tools: '课堂助手',
+  team_attend: '训练考勤',
+  team_record: '训练成绩',
+  meet_score: '赛事比分',
+  perf_result: '赛事成绩',
+  santiao_result: '三跳成绩',
+  syncsnap: '资料快照',
 }
 
 const PROJECT_LABELS: Readonly<Record<string, string>> = {
@@ -41,7 +57,18 @@ const PROJECT_LABELS: Readonly<Record<string, string>> = {
 
 /** The kind of a record in the teacher's words; nothing for kinds without a name of their own. */
 export function typeLabel(type: string): string | undefined {
-  return Object.hasOwn(TYPE_LABELS, type) ? TYPE_LABELS[type] : undefined
+  return entryOf(TYPE_LABELS, type)
+}
+
+/** What a record is whose kind has no name of its own. */
+export function kindWords(type: string): string | undefined {
+  return entryOf(KIND_WORDS, type)
+}
+
+/** Says where the link on a record's card leads. */
+export function linkLabel(href: string): string {
+  if (href.startsWith('rollcall.html')) return '回到本班点名'
+  return /[?&]c=/.test(href) ? '回到本班登记' : '回到原页面'
 }
 
 /** Fitness items have keys; every other project comes with its name. */

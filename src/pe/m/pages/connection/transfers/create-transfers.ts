@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorFlags, errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { errorFlags } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { QueueSummaryRow } from '../../../hub/records.ts'
 import type { LocalTransfer } from '../../../hub/transfer/envelope.ts'

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { LegacyPreview, MHub } from '../../../hub/mhub-api.ts'
 import type { Messages } from '../messages.ts'
 import type { Teacher } from '../teacher.ts'

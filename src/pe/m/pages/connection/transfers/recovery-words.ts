@@ -1,3 +1,4 @@
+import { asText, rowsOf } from '../../../../../kit/plain-data.ts'
 import type { IdentityFingerprint, TransferSource } from '../../../hub/mhub-api.ts'
 import type { Payload } from '../../../hub/records.ts'
 
@@ -16,16 +17,16 @@ const STATES: Readonly<Record<IdentityFingerprint['state'], string>> = {
 }
 
 export function pointsLabel({ at, data }: TransferSource): string {
-  const counts = `个人 ${rowsOf(data, 'rows').length} 条、小组 ${rowsOf(data, 'groupRows').length} 条`
-  return [timeText(at), textOf(data, 'className') || '班级待核对', counts].join(' · ')
+  const counts = `个人 ${rowsOf(data['rows']).length} 条、小组 ${rowsOf(data['groupRows']).length} 条`
+  return [timeText(at), asText(data['className']) || '班级待核对', counts].join(' · ')
 }
 
 export function rollcallLabel({ at, data }: TransferSource): string {
-  const date = textOf(data, 'date') || at.slice(0, 10) || '日期待核对'
+  const date = asText(data['date']) || at.slice(0, 10) || '日期待核对'
   const { count, total, rosterUids } = data
   const heads = [count, total, Array.isArray(rosterUids) && rosterUids.length].find(Number.isInteger)
   const people = heads === undefined ? '人数待核对' : `${heads} 人`
-  return [textOf(data, 'className') || '班级待核对', date, people].join(' · ')
+  return [asText(data['className']) || '班级待核对', date, people].join(' · ')
 }
 
 export function scoreLabel({ type, at, data }: TransferSource): string {
@@ -51,11 +52,11 @@ export function withoutFingerprint({ state }: IdentityFingerprint): string {
 }
 
 function scoreSize(type: string, data: Payload): string {
-  if (type === 'fitness') return `${rowsOf(data, 'records').length} 人`
-  if (type === 'entrance') return textOf(data, 'project_name') || '中考项目'
+  if (type === 'fitness') return `${rowsOf(data['records']).length} 人`
+  if (type === 'entrance') return asText(data['project_name']) || '中考项目'
   if (type !== 'final') return ''
-  const filled = rowsOf(data, 'rows').filter(({ raw }) => raw !== undefined && raw !== null && raw !== '')
-  return `${filled.length} 人 · ${textOf(data, 'itemName') || '期末项目'}`
+  const filled = rowsOf(data['rows']).filter(({ raw }) => raw !== undefined && raw !== null && raw !== '')
+  return `${filled.length} 人 · ${asText(data['itemName']) || '期末项目'}`
 }
 
 function timeText(at: string): string {
@@ -66,14 +67,4 @@ function timeText(at: string): string {
 function dayText(time: number): string {
   const day = new Date(time)
   return `${day.getMonth() + 1}月${day.getDate()}日`
-}
-
-function rowsOf(data: Payload, member: string): Payload[] {
-  const rows = data[member]
-  return Array.isArray(rows) ? rows.map((row) => Object(row) as Payload) : []
-}
-
-function textOf(data: Payload, member: string): string {
-  const text = data[member]
-  return typeof text === 'string' ? text : ''
 }

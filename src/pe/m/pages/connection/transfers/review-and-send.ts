@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText, HubError } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { HubError } from '../../../hub/hub-error.ts'
 import type { MHub, TransferSource } from '../../../hub/mhub-api.ts'
 import type { LocalRosterEntry, OwnerIds } from '../../../hub/records.ts'
 import type { LocalTransfer, LocalTransferBatch } from '../../../hub/transfer/envelope.ts'

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
+import { groupBy } from '../../../../../kit/group-by.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
@@ -122,12 +123,5 @@ export function followRecords({ env, hub, life, handOver, exam, book, shelf }: D
 }
 
 function groupByPupil(attempts: readonly Attempt[], { pupils }: Exam): Map<string, Attempt[]> {
-  const groups = new Map<string, Attempt[]>()
-  for (const attempt of attempts) {
-    const key = pupils.ownerOf(attempt.record)?.refKey ?? ''
-    const group = groups.get(key)
-    if (group) group.push(attempt)
-    else groups.set(key, [attempt])
-  }
-  return groups
+  return groupBy(attempts, ({ record }) => pupils.ownerOf(record)?.refKey ?? '')
 }

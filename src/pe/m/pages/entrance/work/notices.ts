@@ -19,7 +19,9 @@ export function troubleNotice({ page, life, book, recorder }: Deps): ReadonlySig
   const unsent = computed(() => book.now.value.unsent.length)
   return computed(() => {
     const stale = book.trouble.value === CHANGED_ELSEWHERE && CHANGED_ELSEWHERE
-    const stopped = life.ended.value || (book.blocked && book.misfit) || stale
+    const ended =
+      life.ended.value && unsent.value > 0 ? '电脑已切换，请在原连接核对本次成绩' : life.ended.value
+    const stopped = ended || (book.blocked && book.misfit) || stale
     if (stopped) return { tone: 'bad', text: stopped, action }
     const why = recorder.stuck.value
     if (!why || unsent.value === 0) return undefined

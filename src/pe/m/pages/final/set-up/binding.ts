@@ -1,5 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { listOf, parseJson, textOf } from '../../../../../kit/plain-data.ts'
 import { PE_M_FINAL_CONFIG } from '../../../../final/final-config.ts'
 import { SCOPE_PREFIX } from '../../../../final/set-up/binding-scope.ts'
 import type { MHub, StablePair } from '../../../hub/mhub-api.ts'
@@ -15,7 +15,7 @@ export interface FinalConfigBinding {
   pair: StablePair
 }
 
-/** Earlier drafts of the class stand in the way. They stay as they are. */
+/** Why the class cannot be set up here. Its drafts stay as they are. */
 export interface Obstacle {
   reason: string
   /** The teacher may leave them behind and begin anew. */
@@ -73,7 +73,7 @@ export async function acceptScopeReset({ env, hub, classId }: BindingDeps): Prom
 const resetOf = (scope: string, classId: string) => `${scope}|${draftIdOf(classId)}`
 
 function resets({ local }: BindingDeps['env']): string[] {
-  return listOf(parsed(local.get(RESET_KEY) ?? '')).map(textOf)
+  return listOf(parseJson(local.get(RESET_KEY))).map(textOf)
 }
 
 /** A draft of the class under another scope that may be this teacher's: in doubt it is. */
@@ -92,15 +92,7 @@ function hasOtherDraft({ env, drafts, classId }: BindingDeps, scope: string, own
 }
 
 function isForeign(scope: string, { accountId, workspaceId }: OwnerIds): boolean {
-  const names = listOf(parsed(scope.slice(SCOPE_PREFIX.length)))
+  const names = listOf(parseJson(scope.slice(SCOPE_PREFIX.length)))
   const isWhole = names.length === 5 && scope === SCOPE_PREFIX + JSON.stringify(names)
   return isWhole && (names[0] !== accountId || names[1] !== workspaceId)
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { textOf } from '../../../../../kit/plain-data.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import { PE_M_FINAL_CONFIG } from '../../../../final/final-config.ts'
 import type { Eligibility } from '../../../../final/set-up/eligibility.ts'
-import { errorText } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { ClassRoster } from '../../../recording/class-roster.ts'
 import { createHandOver } from '../../../recording/hand-over.ts'
@@ -47,6 +47,8 @@ interface Deps {
 const FIRST_CHECK_MS = 2000
 const POLL_MS = 15_000
 
+const PAIR_LOST: Obstacle = { reason: '电脑配对已变化，请重新打开期末页面核对原项目。', mayReset: false }
+
 export function createSetUp({ env, hub, drafts, life, roster, confirmed }: Deps): SetUp {
   const { config } = life
   const { classId, className, students } = roster
@@ -61,6 +63,7 @@ export function createSetUp({ env, hub, drafts, life, roster, confirmed }: Deps)
   const draft = signal(draftOf(null, hub.localDate()))
   const busy = signal(false)
   const said = signal<Message | undefined>(undefined)
+  const lost = computed(() => (life.ended.value && binding.value ? PAIR_LOST : undefined))
   const eligibility = computed(() => {
     const owner = binding.value?.owner
     if (!owner || life.ended.value) return undefined
@@ -153,7 +156,7 @@ export function createSetUp({ env, hub, drafts, life, roster, confirmed }: Deps)
   return {
     roster,
     eligibility,
-    obstacle,
+    obstacle: computed(() => lost.value ?? obstacle.value),
     draft,
     busy,
     status: computed(() => said.value ?? restingStatus(draft.value, eligibility.value)),

@@ -57,7 +57,11 @@ export function followNotice(deps: NoticeDeps): ReadonlySignal<Message | undefin
       },
     }
     if (life.ended.value) {
-      return warn('电脑配对已变化，原成绩草稿已保留；请重新打开本页核对', { label: '刷新', press: reload })
+      const text =
+        book.sheet.value.unsent.length > 0
+          ? '账号、学校或电脑已变化，原成绩保留在原范围；请返回后重新进入'
+          : '电脑配对已变化，原成绩草稿已保留；请重新打开本页核对'
+      return warn(text, { label: '刷新', press: reload })
     }
     if (opened.blocked) return warn(TASK_CHANGED)
     if (stuck) {

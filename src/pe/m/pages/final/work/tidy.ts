@@ -1,4 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import { pause } from '../../../../../kit/time/pause.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { verdictOf } from '../../../recording/receipts.ts'
@@ -34,7 +35,7 @@ export async function tidySheets({ env, hub, life, book, submissions }: Deps): P
     recorded.every((row) => isBooked(carriers.get(rowKey(row))?.qid))
 
   for (const id of book.ids()) {
-    await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+    await pause(env.clock, PAUSE_MS)
     if (!life.holds()) return
     const kept = book.at(id)
     const isOffered = exams.some((exam) => id.includes(`:${exam.id}:`))

@@ -1,4 +1,4 @@
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Say } from '../../../recording/messages.ts'

@@ -49,12 +49,23 @@ interface Deps {
   handOver: Pick<HandOver, 'number'>
   scope: string
   classKey: string
+  className: string
   book: Book
   /** Changes whenever a stored receipt may have changed. */
   news: ReadonlySignal<number>
 }
 
-export function openVoids({ env, hub, drafts, handOver, scope, classKey, book, news }: Deps): Voids {
+export function openVoids({
+  env,
+  hub,
+  drafts,
+  handOver,
+  scope,
+  classKey,
+  className,
+  book,
+  news,
+}: Deps): Voids {
   const kept = openDraft<readonly VoidRequest[]>(env, drafts, {
     kind: 'final-void',
     id: classKey,
@@ -113,7 +124,7 @@ export function openVoids({ env, hub, drafts, handOver, scope, classKey, book, n
         .map((record) => ({
           type: 'final',
           record,
-          meta: { n: 1, label: '删除期末成绩 1 人' },
+          meta: { cls: className, n: 1, label: '删除期末成绩 1 人' },
           chain: record.examId,
           given: () =>
             keep(kept.now.peek().map((one) => (one.qid === record.qid ? { ...one, queued: true } : one))),

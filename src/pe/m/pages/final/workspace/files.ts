@@ -1,9 +1,9 @@
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import { standardErrorText } from '../../../../final/ingest/standard-error-text.ts'
 import type { FinalFilePreview, PreviewOptions } from '../../../../final/score-file/preview.ts'
 import { readFile } from '../../../../final/score-file/read-file.ts'
 import { StandardError } from '../../../../final/scoring/standard-error.ts'
 import { readersFor } from '../../../../standard-file/readers.ts'
-import { errorText } from '../../../hub/hub-error.ts'
 
 /** Reads a score file on the phone; the library for its kind is fetched now. */
 export async function readScoreFile(file: File, options: PreviewOptions): Promise<FinalFilePreview> {

@@ -2,8 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import { toHex } from '../../../../../kit/bytes.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { fieldsOf, isMap, listOf } from '../../../../../kit/plain-data.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { LocalFinalBatch } from '../../../../final/local-batch/batch.ts'
-import { errorText } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 
 /** What the phone knows of the last time that a batch went to a computer. */

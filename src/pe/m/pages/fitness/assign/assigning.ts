@@ -50,6 +50,13 @@ export function createAssigning(desk: Desk, { sheet, standing, commits }: ItemWo
     flash(left > 0 ? `已跳过 ${left} 条，其余成绩已归属` : '✓ 全部成绩已归属')
   }
 
+  /** A retest sets the earlier result aside, but not the new one that waits in the list. */
+  function secondRetest(held: FitnessLap): string {
+    if (box()?.skipped || !project.timing) return '该学生已有本项目成绩，请先撤销旧记录'
+    const place = rows.peek().indexOf(held) + 1
+    return `所选学生已有本项目成绩（第 ${place} 条）；单考试每名学生只保留一个值，请先撤销或调整旧记录`
+  }
+
   const assigning: Assigning = {
     holdTyped() {
       const typed = work.peek().manualText.trim()
@@ -81,7 +88,9 @@ export function createAssigning(desk: Desk, { sheet, standing, commits }: ItemWo
       if (pupil.issue) return studentIdentityError(pupil)
       if (!sheet.eligible.includes(pupil)) return '该学生不适用当前项目，原成绩尚未归属'
       const state = standing.completion(pupil.key, box()?.row)
-      return state === '' || state === 'current' ? '' : '该学生本项目已有成绩，请从成绩清单进入更正'
+      if (state === '' || state === 'current') return ''
+      const held = pupil.key === work.peek().retestKey && standing.rowOf(pupil.key)
+      return held ? secondRetest(held) : '该学生本项目已有成绩，请从成绩清单进入更正'
     },
     assign(pupils) {
       const shown = box()

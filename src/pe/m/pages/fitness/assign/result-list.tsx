@@ -54,12 +54,34 @@ export function ResultList({ item, onRearranged }: Props) {
             onRearranged={onRearranged}
           />
         ))}
-        {rows.length === 0 && (
-          <li class="m-muted">{timing ? '计次后在这里逐条显示' : '填写成绩并选择学生后，在这里核对记录'}</li>
-        )}
+        {rows.length === 0 && <NoRows item={item} />}
       </ol>
       {!inRun && <ResultActions item={item} />}
     </section>
+  )
+}
+
+/** The typed time that was taken and is no row yet, or else what will stand here. */
+function NoRows({ item: { desk, sheet, entry, assigning } }: ItemProps) {
+  const { project } = sheet
+  const held = entry.held.value
+  if (!held || desk.timing.value?.running) {
+    return (
+      <li class="m-muted">
+        {project.timing ? '计次后在这里逐条显示' : '填写成绩并选择学生后，在这里核对记录'}
+      </li>
+    )
+  }
+  return (
+    <li class="warn">
+      <span class="m-grow fitness-held">
+        <b>待处理 {held}</b>
+        <small>这次成绩还没归属给学生</small>
+      </span>
+      <button type="button" aria-label="撤销这次成绩" onClick={assigning.dropTyped}>
+        撤销
+      </button>
+    </li>
   )
 }
 

@@ -1,4 +1,5 @@
-import { type HubConfig, isMembers } from '../../../hub/records.ts'
+import { mapsIn } from '../../../../../kit/plain-data.ts'
+import type { HubConfig } from '../../../hub/records.ts'
 
 /** The test that results are written to. */
 export interface Batch {
@@ -42,7 +43,7 @@ export const isDayBatch = (id: string): boolean => DAY_BATCH.test(id)
 
 /** The computer's batches, the locked ones too. */
 export function computerBatches(config: HubConfig): (BatchOffer & { locked: boolean })[] {
-  const rows = Array.isArray(config['fitnessBatches']) ? config['fitnessBatches'].filter(isMembers) : []
+  const rows = mapsIn(config['fitnessBatches'])
   return rows
     .filter((row) => row['batch_id'])
     .map(({ batch_id, locked, round, school_year, term }) => {

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../../../kit/plain-data.ts'
 import type { StudentRow } from '../../../hub/records.ts'
 import { studentKey, studentUid } from '../../../recording/class-roster.ts'
 
@@ -76,5 +77,3 @@ function sharing(rows: readonly StudentRow[], markOf: (row: StudentRow) => strin
   for (const mark of rows.map(markOf)) if (mark) uses.set(mark, (uses.get(mark) ?? 0) + 1)
   return (row: StudentRow) => (uses.get(markOf(row)) ?? 0) > 1
 }
-
-const trimmed = (value: unknown) => String(value ?? '').trim()

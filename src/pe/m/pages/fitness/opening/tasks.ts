@@ -1,5 +1,6 @@
+import { fieldsOf, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { PE_FITNESS_TASK } from '../../../../fitness-task/fitness-task.ts'
-import { type HubConfig, isMembers, type Payload, type StudentRow } from '../../../hub/records.ts'
+import type { HubConfig, Payload, StudentRow } from '../../../hub/records.ts'
 import { openTasks, type TestTask } from '../../../score-entry/test-task/rules.ts'
 import { computerBatches, dayBatchId } from './batches.ts'
 import type { FitnessProject } from './projects.ts'
@@ -28,14 +29,14 @@ export interface TaskBatchBinding {
 
 /** The tasks of the computer's older task list. */
 export function normalizeTasks(config: HubConfig | null | undefined): PageTask[] {
-  return rowsOf(config?.['fitnessTasks'])
+  return mapsIn(config?.['fitnessTasks'])
     .filter((entry) => entry['task_id'] && Array.isArray(entry['items']))
     .map(readTask)
 }
 
 /** The published fitness tasks, then the older ones. An id that the published list names is that list's alone. */
 export function pageTasks(config: HubConfig): PageTask[] {
-  const named = rowsOf(config['testTasks']).map((entry) => entry['task_id'])
+  const named = mapsIn(config['testTasks']).map((entry) => entry['task_id'])
   const published = openTasks({ owner: config.owner, testTasks: config['testTasks'] })
     .filter(
       ({ domain, task_id }) => domain === 'fitness' && named.filter((id) => id === task_id).length === 1,
@@ -94,7 +95,7 @@ export function resolveBatch(
   config: HubConfig,
   today: string,
 ): TaskBatchBinding {
-  const round = text(batch['round'])
+  const round = textOf(batch['round'])
   if (!batch_id) return { batchId: dayBatchId(today), batchNew: true, round: round || '手机登记' }
   const listed = computerBatches(config).filter(({ id }) => id === batch_id)
   return { batchId: batch_id, batchNew: false, round: listed.at(-1)?.round || round || '测试' }
@@ -111,18 +112,15 @@ function readTask(entry: Payload): PageTask {
   const { items, batch } = entry
   const size = Number(entry['group_size'])
   return {
-    task_id: text(entry['task_id']),
-    title: text(entry['title']) || '体测任务',
-    batch_id: text(entry['batch_id']),
-    batch: isMembers(batch) ? batch : {},
-    classId: text(entry['classId']),
-    class_text: text(entry['class_text']),
+    task_id: textOf(entry['task_id']),
+    title: textOf(entry['title']) || '体测任务',
+    batch_id: textOf(entry['batch_id']),
+    batch: fieldsOf(batch),
+    classId: textOf(entry['classId']),
+    class_text: textOf(entry['class_text']),
     grade: entry['grade'] ?? '',
     items: Array.isArray(items) ? items.filter((key) => typeof key === 'string' && key) : [],
     group_size: size > 0 ? Math.floor(size) : 0,
-    created_at: text(entry['created_at']),
+    created_at: textOf(entry['created_at']),
   }
 }
-
-const rowsOf = (list: unknown): Payload[] => (Array.isArray(list) ? list.filter(isMembers) : [])
-const text = (value: unknown) => String(value ?? '')

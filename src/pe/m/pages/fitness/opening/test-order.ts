@@ -1,3 +1,4 @@
+import { inGroups } from '../../../../../kit/group-by.ts'
 import { sexCode } from '../../../../fitness-task/items.ts'
 import type { EntryPicker, PickerStudent } from '../../../score-entry/controls/entry-picker.ts'
 
@@ -13,7 +14,7 @@ export interface OrderOptions {
   gender?: string | undefined
 }
 
-export interface CandidateOptions extends OrderOptions {
+interface CandidateOptions extends OrderOptions {
   includeAssigned?: boolean | undefined
   allowedIds?: readonly string[] | undefined
 }
@@ -53,10 +54,7 @@ export function createTestOrder(picker: EntryPicker) {
     options?: OrderOptions,
   ): Student[][] {
     const size = Math.max(1, Math.floor(Number(groupSize) || GROUP_SIZE))
-    const ordered = orderTestingStudents(students, options)
-    return Array.from({ length: Math.ceil(ordered.length / size) }, (_, at) =>
-      ordered.slice(at * size, (at + 1) * size),
-    )
+    return inGroups(orderTestingStudents(students, options), size)
   }
 
   return {

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../kit/plain-data.ts'
 import type { ScoreReadbackContext } from '../../../score-entry/readback/merge.ts'
 import type { ComputerScoreRow } from '../../../score-entry/readback/merge-text.ts'
 import type { Desk } from '../desk.ts'
@@ -50,7 +51,7 @@ export function fitnessComputerRows(
 /** The student's results on the computer with their scores, in words; empty without any. */
 export function fitnessComputerValue(books: Books, place: Place, pupil: Pupil): string {
   return fitnessComputerRows(books, place, pupil)
-    .map((row) => [rawText(row), text(row.score) && `${text(row.score)}分`].filter(Boolean).join(' · '))
+    .map((row) => [rawText(row), textOf(row.score) && `${textOf(row.score)}分`].filter(Boolean).join(' · '))
     .filter(Boolean)
     .join('、')
 }
@@ -64,11 +65,9 @@ export function originalFitnessRaw(books: Books, place: Place, pupil: Pupil): nu
 }
 
 function rawText({ raw, unit = '' }: ComputerScoreRow): string {
-  if (!text(raw)) return ''
+  if (!textOf(raw)) return ''
   // A stopwatch's value has a fraction of a millisecond.
   const ms = Math.round(Number(raw))
   if (unit === 'ms' && ms >= 0) return `${Math.floor(ms / 60_000)}分${(ms % 60_000) / 1000}秒`
   return `${raw} ${UNIT_WORDS.get(unit) ?? unit}`.trim()
 }
-
-const text = (value: unknown) => String(value ?? '')

@@ -27,10 +27,14 @@ export function studentLines(desk: Desk, { sheet, standing }: ItemWork): Student
     const isReadBack = sent?.verdict === 'committed' && computerValue !== '' && !isBehind
     const raw = row?.raw ?? (isReadBack ? undefined : sent?.raw)
     const phoneValue = raw === undefined ? '' : sheet.project.clock ? swClock(raw) : String(raw)
-    const state = sent && !pupil.issue ? stateOf(sent) : 'unknown'
+    const reached = sent && !pupil.issue ? stateOf(sent) : 'unknown'
+    // During a retest, a result that still waits on the phone is about to be replaced instead of sent.
+    const isReopened = ['local', 'queued'].includes(reached) && standing.completion(pupil.key) === ''
+    const state = isReopened ? 'unknown' : reached
     const statusText = () => {
       if (computerValue && !phoneValue && state !== 'committed') return '电脑已有成绩，待核对'
       if (pupil.issue) return '名册待核对，未纳入'
+      if (isReopened) return '已录，未提交'
       if (sent) return statusLabels[state]
       return row ? '已记下，未提交' : '待登记'
     }

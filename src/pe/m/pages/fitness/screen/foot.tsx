@@ -4,24 +4,24 @@ import { Notice } from '../../../../../kit/ui/notice.tsx'
 import type { ItemProps, ItemTest } from '../item-test.ts'
 import { type Feedback, feedbackOf, progressText } from '../overview/feedback.ts'
 import type { FitnessSession } from '../session.ts'
+import { stuckText } from '../work/sending.ts'
 
 const SAVED_SHOWN_MS = 2500
 
 /** How far the item is, and the button for what has not left the draft. */
 export function Foot({ session, item }: ItemProps & { session: FitnessSession }) {
-  const { desk, sheet, commits } = item
+  const { desk, sheet, entry, commits } = item
   const feedback = useFeedback(item)
+  const held = entry.held.value
   const rows = sheet.rows.value
   const stuck = session.stuck.value
   const pending = new Set(rows.flatMap(({ ids }) => ids)).size
   const isRun = desk.timingMode.value && sheet.project.timing
-  const text = stuck
-    ? `成绩尚未进入手机队列：${stuck}`
-    : (rows.length === 0 && feedback?.short) || progressText(item)
+  const text = stuck ? stuckText(stuck) : (rows.length === 0 && feedback?.short) || progressText(item)
   return (
     <>
       <span class={stuck ? 'm-grow fitness-stuck' : 'm-grow m-muted'} id="ftx" role="status">
-        {text}
+        {held && !stuck ? <Held value={held} /> : text}
       </span>
       {pending > 0 && (
         <Button
@@ -41,6 +41,14 @@ export function Foot({ session, item }: ItemProps & { session: FitnessSession })
     </>
   )
 }
+
+/** In the foot, because the keys fill the screen when a time is taken. */
+const Held = ({ value }: { value: string }) => (
+  <span class="fitness-held" id="score">
+    <b>{value}</b>
+    <small>已记下，请逐条选择学生</small>
+  </span>
+)
 
 /** Follows the latest submission until the computer has saved it. */
 export function LatestSubmission({ item }: ItemProps) {

@@ -1,4 +1,5 @@
-import { errorText } from '../../../hub/hub-error.ts'
+import { clockTime } from '../../../../../kit/local-date.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { ConnectionMode } from '../../../hub/records.ts'
 import { PageEnded } from '../../../recording/page-life.ts'
 import type { Desk } from '../desk.ts'
@@ -40,7 +41,7 @@ export function syncView(mode: ConnectionMode, waiting: number, lastSync: string
 export function lastSyncText({ env, hub }: Pick<Desk, 'env' | 'hub'>): string {
   const at = new Date(env.local.get(LAST_SYNC_KEY) ?? '')
   if (Number.isNaN(at.getTime())) return ''
-  const time = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+  const time = clockTime(at)
   return hub.localDate(at) === hub.localDate() ? time : `${at.getMonth() + 1}月${at.getDate()}日 ${time}`
 }
 

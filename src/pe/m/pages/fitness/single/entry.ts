@@ -3,13 +3,15 @@ import { createStudentSwitch } from '../../../score-page/student-switch.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import type { ItemWork } from '../work/item.ts'
-import { givenTo, typedRow } from '../work/rows.ts'
+import { givenTo, typedRow, withUnit } from '../work/rows.ts'
 import { NO_INPUT, type Work } from '../work/work.ts'
 import { manualRawValue } from './values.ts'
 
 /** The score field, and recording one student after the other. */
 export interface Entry {
   readonly text: ReadonlySignal<string>
+  /** The typed time that was taken and is no row yet, with its unit; else empty. */
+  readonly held: ReadonlySignal<string>
   /** Whose turn it is. */
   readonly selected: ReadonlySignal<Pupil | undefined>
   readonly isRetest: ReadonlySignal<boolean>
@@ -63,6 +65,7 @@ export function createEntry(desk: Desk, { sheet, standing, commits }: ItemWork):
 
   return {
     text,
+    held: computed(() => (work.value.manualRaw === null ? '' : withUnit(work.value.manualRaw, project))),
     selected,
     isRetest,
     type(typed) {

@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals'
 import { useEffect, useMemo, useRef } from 'preact/hooks'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import { createTapReader, type Instant } from '../../../timing/tap-instant.ts'
 import type { ItemProps } from '../item-test.ts'

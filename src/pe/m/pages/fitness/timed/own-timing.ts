@@ -1,5 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { isMembers } from '../../../hub/records.ts'
+import { fieldsOf } from '../../../../../kit/plain-data.ts'
 import {
   type OpenTiming,
   ownTiming,
@@ -77,7 +77,7 @@ function startOf({ env }: TimingPlace, timing: TimingOrigin & Partial<Pick<OpenT
   if (businessContext) return { scope: formContext, contextId: businessContext, url: origin }
   try {
     const entry: unknown = JSON.parse(env.local.get(LEGACY_PREFIX + key) ?? '{}')
-    const { scope, contextId, url } = isMembers(entry) ? entry : ({} as Record<string, unknown>)
+    const { scope, contextId, url } = fieldsOf(entry)
     return { scope, contextId, url }
   } catch {
     return { scope: undefined, contextId: undefined, url: undefined }

@@ -20,6 +20,7 @@ export interface TimedRound {
 }
 
 const NOT_KEPT = '本次计次未能保存，请勿切换页面并重试'
+const NOT_AS_SHOWN = '草稿或提交状态已变化，请重新打开本页核对后再清除'
 
 export const clearingLabel = ([first]: readonly FitnessLap[]): string =>
   first?.roundId ? '清除本轮计时' : '清除待归属计时'
@@ -106,12 +107,13 @@ export function createRound(desk: Desk, { sheet, standing, commits }: ItemWork, 
         tone: 'bad',
       })
       if (!agreed) return false
+      if (!sheet.marks.reload()) return refuse(NOT_AS_SHOWN)
       const now = clearable()
       if (now.length !== asked.length || now.some((row, at) => row !== asked[at])) {
         return refuse('待处理成绩已变化，请重新核对后清除')
       }
       const laps = rows.peek().filter((row) => !asked.includes(row))
-      if (!sheet.change({ laps }, '清除未能保存，原成绩仍保留')) return false
+      if (!sheet.change({ laps }, '清除未能保存，原成绩仍保留', NOT_AS_SHOWN)) return false
       flash(`已清除 ${asked.length} 条计时成绩`)
       return true
     },

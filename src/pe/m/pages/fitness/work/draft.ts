@@ -1,32 +1,33 @@
-import { isMembers, type Payload } from '../../../hub/records.ts'
+import { fieldsOf, isMap, mapsIn, scalarText } from '../../../../../kit/plain-data.ts'
+import type { Payload } from '../../../hub/records.ts'
 import { type FitnessLap, groupSizeOf, type Outgoing, type Work } from './work.ts'
 
 /** What a stored draft stands for, also one of an earlier version; nothing when it is no draft. */
 export function readWork(draft: unknown): Work | undefined {
-  if (!isMembers(draft)) return undefined
+  if (!isMap(draft)) return undefined
   const { taskRevision, groupIndex, testGender, manualRaw, manualText, pending, lanes } = draft
-  const chosen = text(draft['manualStudentKey'])
+  const chosen = scalarText(draft['manualStudentKey'])
   return {
     taskRevision: typeof taskRevision === 'number' ? taskRevision : null,
-    taskRuleFingerprint: text(draft['taskRuleFingerprint']) || null,
+    taskRuleFingerprint: scalarText(draft['taskRuleFingerprint']) || null,
     ids: texts(draft['ids']),
     grade: Number(draft['grade']) || null,
-    day: text(draft['day']),
-    pending: (isMembers(pending) ? pending : {}) as Work['pending'],
-    laps: rows(draft['laps']).map(readLap),
-    timedRoundId: text(draft['timedRoundId']),
-    submittedRoundId: text(draft['submittedRoundId']),
-    manualRaw: text(manualRaw) || null,
-    manualText: typeof manualText === 'string' ? manualText : text(manualRaw),
+    day: scalarText(draft['day']),
+    pending: fieldsOf(pending) as Work['pending'],
+    laps: mapsIn(draft['laps']).map(readLap),
+    timedRoundId: scalarText(draft['timedRoundId']),
+    submittedRoundId: scalarText(draft['submittedRoundId']),
+    manualRaw: scalarText(manualRaw) || null,
+    manualText: typeof manualText === 'string' ? manualText : scalarText(manualRaw),
     manualStudentKey: chosen,
     retestKey: draft['retestKey'] === chosen ? chosen : '',
     groupSize: groupSizeOf(draft['groupSize']),
     groupIndex: Number.isInteger(groupIndex) ? Math.max(-1, Number(groupIndex)) : -1,
     testOrder: draft['testOrder'] === 'roster' ? 'roster' : 'number',
     testGender: testGender === 'male' || testGender === 'female' ? testGender : 'all',
-    lanes: (isMembers(lanes) ? lanes : {}) as Work['lanes'],
+    lanes: fieldsOf(lanes) as Work['lanes'],
     lanesFrozen: draft['lanesFrozen'] === true,
-    outgoing: rows(draft['outgoing']) as unknown as Outgoing[],
+    outgoing: mapsIn(draft['outgoing']) as unknown as Outgoing[],
     carriedFrom: texts(draft['carriedFrom']),
   }
 }
@@ -56,9 +57,9 @@ function readLap(row: Payload): FitnessLap {
   const ids = texts(row['ids'])
   return {
     ...row,
-    project: text(row['project']),
+    project: scalarText(row['project']),
     raw: Number(row['raw']),
-    text: text(row['text']) || text(row['raw']),
+    text: scalarText(row['text']) || scalarText(row['raw']),
     source: row['source'] === 'manual' ? 'manual' : 'timer',
     names: texts(row['names']),
     ids,
@@ -68,6 +69,4 @@ function readLap(row: Payload): FitnessLap {
   }
 }
 
-const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
 const texts = (list: unknown) => (Array.isArray(list) ? list.map(String) : [])
-const rows = (list: unknown) => (Array.isArray(list) ? list.filter(isMembers) : [])

@@ -1,7 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
+import { asMap } from '../../../../../kit/plain-data.ts'
 import { ITEM_PREFIX } from '../../../hub/outbox/storage/outbox-store.ts'
-import { isMembers, type Payload } from '../../../hub/records.ts'
+import type { Payload } from '../../../hub/records.ts'
 import type { FitnessSubmission } from './message.ts'
 import type { Outgoing } from './work.ts'
 
@@ -34,6 +35,8 @@ export interface Marks {
   reload(): boolean
   /** The outbox has taken this message. */
   keep(message: Outgoing, mark: Mark): void
+  /** Rope counts stay on the list after the outbox has forgotten them. They are only shown: false, and no throw. */
+  keepCounts(message: Outgoing): boolean
   markReceived(keys: readonly string[]): void
   /** The computer has answered the request. A result that was recorded after it stays in any case. */
   endDeletion(key: string, deleted: boolean): void
@@ -53,7 +56,7 @@ export function openMarks(local: KeyStore, marksKey: string): Marks {
   function read(key: string): Payload | undefined {
     try {
       const stored: unknown = JSON.parse(local.get(key) ?? '{}')
-      return isMembers(stored) ? stored : undefined
+      return asMap(stored)
     } catch {
       return undefined
     }
@@ -95,17 +98,25 @@ export function openMarks(local: KeyStore, marksKey: string): Marks {
     sent,
     deletions,
     reload,
-    keep({ qid, results, deletes, payload }, mark) {
+    keep({ qid, results, deletes }, mark) {
       if (deletes) {
         write(DELETIONS, { [deletes]: { qid, of: sent.peek().get(deletes)?.qid ?? '' } })
       } else {
         const keys = Object.keys(results)
         carried.set(qid, results)
         write(QIDS, forAll(keys, qid))
-        if ((payload as FitnessSubmission).records.some(({ items }) => ROPE in items)) write(COUNTS, results)
         write('', forAll(keys, mark))
       }
       reload()
+    },
+    keepCounts({ results, payload }) {
+      const { records = [] } = payload as Partial<FitnessSubmission>
+      try {
+        if (records.some(({ items }) => ROPE in items)) write(COUNTS, results)
+        return true
+      } catch {
+        return false
+      }
     },
     markReceived(keys) {
       write('', forAll(keys, 'received'))

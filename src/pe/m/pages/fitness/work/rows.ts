@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../../../kit/text/two-digits.ts'
 import type { FitnessProject } from '../opening/projects.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import type { FitnessLap } from './work.ts'
@@ -37,7 +38,7 @@ export const valueText = ({ text }: FitnessLap, { unit }: FitnessProject): strin
 /** Minutes and whole seconds, as a stopwatch shows them. */
 export function swClock(ms: number): string {
   const seconds = Math.floor(ms / 1000)
-  return `${Math.floor(seconds / 60)}'${String(seconds % 60).padStart(2, '0')}"`
+  return `${Math.floor(seconds / 60)}'${twoDigits(seconds % 60)}"`
 }
 
 /** A stored value as the teacher reads it. */

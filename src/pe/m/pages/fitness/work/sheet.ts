@@ -25,8 +25,8 @@ export interface Sheet extends FoundDraft {
   pupil(key: string): Pupil | undefined
   /** Why no result can be taken at all; empty when one can. */
   closed(): string
-  /** False: nothing has changed, and the teacher was told why, or `notKept`. */
-  change(patch: Partial<Work>, notKept: string): boolean
+  /** False: nothing has changed, and the teacher was told why: `overtaken` when another tab has changed the draft. */
+  change(patch: Partial<Work>, notKept: string, overtaken?: string): boolean
   /** For what nobody can repeat: it is shown even when it was not kept, and is kept with the next change. */
   add(patch: Partial<Work>, notKept: string): boolean
   /** Whether all that is on the screen is in the draft, if need be after one more try. */
@@ -62,12 +62,13 @@ export function openSheet(desk: Desk, batch: Batch, project: FitnessProject): Sh
   const work = isHidden ? computed(() => freshWork(stamp)) : draft.now
   const byKey = new Map(test.pupils.map((pupil) => [pupil.key, pupil]))
 
-  const write = (how: 'change' | 'add') => (patch: Partial<Work>, notKept: string) => {
+  const write = (how: 'change' | 'add') => (patch: Partial<Work>, notKept: string, overtaken?: string) => {
     if (!life.holds()) return false
     if (found.doubt) return refuse(DOUBTFUL)
     const pending = patch.laps && { pending: Object.fromEntries(recordsOf(test, patch.laps)) }
     if (draft[how]({ ...work.peek(), ...stamp, ...patch, ...pending })) return true
-    return refuse(draft.trouble.peek() === CHANGED_ELSEWHERE ? CHANGED_IN_ANOTHER_TAB : notKept)
+    if (draft.trouble.peek() !== CHANGED_ELSEWHERE) return refuse(notKept)
+    return refuse(overtaken ?? CHANGED_IN_ANOTHER_TAB)
   }
 
   return {

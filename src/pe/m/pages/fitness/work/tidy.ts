@@ -1,3 +1,4 @@
+import { pause } from '../../../../../kit/time/pause.ts'
 import type { Desk } from '../desk.ts'
 import { hasResults } from './work.ts'
 
@@ -13,7 +14,7 @@ export async function tidyDrafts(
   isOnScreen: (id: string) => boolean,
 ): Promise<void> {
   for (const id of shelf.ids) {
-    await new Promise<void>((next) => env.clock.after(PAUSE_MS, next))
+    await pause(env.clock, PAUSE_MS)
     if (!life.holds()) return
     if (shelf.peek(id)?.outgoing.length) await send(id)
     const work = shelf.peek(id)

@@ -1,7 +1,8 @@
 import { useState } from 'preact/hooks'
 import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { classLabel } from '../../../score-entry/class-scope/score-classes.ts'
 import type { HomeClassEntry, HomeContext } from '../context.ts'
-import { classLabel, isUnassigned } from './classes.ts'
+import { isUnassigned } from './classes.ts'
 
 export interface ClassChoiceProps {
   home: HomeContext

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { testPhone } from '../../../../../kit/env/test-env.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import { classLabel, findHomeClass, homeClasses, initialClass } from './classes.ts'
+import { classLabel } from '../../../score-entry/class-scope/score-classes.ts'
+import { findHomeClass, homeClasses, initialClass } from './classes.ts'
 import { createClassSelection } from './selection.ts'
 
 const student = (classId: string, className: string) => ({ student_uid: '', name: '', classId, className })

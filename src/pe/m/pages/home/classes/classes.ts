@@ -1,5 +1,6 @@
+import { mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
-import { rowsOf, textOf } from '../../../shell/schedule/days.ts'
+import { isShared } from '../../../score-entry/class-scope/score-classes.ts'
 import type { HomeClassEntry } from '../context.ts'
 import { momentOf } from '../local-time.ts'
 
@@ -17,7 +18,7 @@ const byText = new Intl.Collator('zh-CN').compare
 /** The classes of the configuration's students, and the computer's PE classes that have no students yet. */
 export function homeClasses(config: HubConfig): HomeClassEntry[] {
   const entries = new Map<string, HomeClassEntry & { students: StudentRow[] }>()
-  for (const student of rowsOf<StudentRow>(config.students)) {
+  for (const student of mapsIn<StudentRow>(config.students)) {
     const id = textOf(student.classId)
     const name = textOf(student.className) || id || '未分班'
     const key = id ? `id ${id}` : `name ${name}`
@@ -69,11 +70,6 @@ export function initialClass(
   return { entry: entries.find((entry) => find(entry) === entry), unresolved: '' }
 }
 
-/** The class's name, with its id where another class has the same name. */
-export function classLabel({ id, name }: Reference, entries: readonly HomeClassEntry[]): string {
-  return id && isShared(name, entries) ? `${name} · 编号 ${id}` : name
-}
-
 /** Students of a name that several classes have, who belong to none of them yet: no class to choose. */
 export function isUnassigned(
   config: HubConfig,
@@ -89,16 +85,12 @@ export function mirrorTime(value: unknown): string {
   return momentOf(text)?.slice('2026-'.length) ?? (text || '尚未镜像')
 }
 
-function isShared(name: string, entries: readonly HomeClassEntry[]): boolean {
-  return entries.filter((entry) => entry.name === name).length > 1
-}
-
 function isConfirmed(config: HubConfig, entry: HomeClassEntry, byName: boolean): boolean {
   const table = classTable(config)
   const [row, another] = table.filter(({ id }) => id === entry.id)
   if (!entry.id || !row || another || row.name !== entry.name) return false
   if (!byName) return true
-  const others = rowsOf<StudentRow>(config.students).some(
+  const others = mapsIn<StudentRow>(config.students).some(
     ({ className, classId }) => textOf(className) === entry.name && textOf(classId) !== entry.id,
   )
   return !others && table.filter(({ name }) => name === entry.name).length === 1
@@ -108,12 +100,12 @@ function emptyClasses(config: HubConfig): HomeClassEntry[] {
   const { students, classes, peClasses } = config
   if (config.__local || ![students, classes, peClasses].every(Array.isArray)) return []
   const taken = new Set(
-    rowsOf<StudentRow>(students).flatMap(({ classId, className }) => [textOf(classId), textOf(className)]),
+    mapsIn<StudentRow>(students).flatMap(({ classId, className }) => [textOf(classId), textOf(className)]),
   )
   const table = classTable(config)
   return table.flatMap(({ id, name }) => {
     if (!id || !name || taken.has(id) || taken.has(name)) return []
-    const lessons = rowsOf<{ rosterClassId?: unknown; name?: unknown }>(peClasses).filter(
+    const lessons = mapsIn<{ rosterClassId?: unknown; name?: unknown }>(peClasses).filter(
       (row) => textOf(row.rosterClassId) === id && textOf(row.name) === name,
     )
     const alike = table.filter((row) => row.id === id || row.name === name)
@@ -122,7 +114,7 @@ function emptyClasses(config: HubConfig): HomeClassEntry[] {
 }
 
 function classTable({ classes }: HubConfig): Reference[] {
-  return rowsOf<Readonly<Record<string, unknown>>>(classes).map((row) => ({
+  return mapsIn(classes).map((row) => ({
     id: textOf(row['id']) || textOf(row['class_id']),
     name: textOf(row['name']) || textOf(row['className']),
   }))

@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import type { HomeClassEntry } from '../context.ts'
 
@@ -10,14 +11,12 @@ export interface ClassSummary {
   watch: string
 }
 
-type Counts = Readonly<Record<string, unknown>>
-
 /** How a class came to its lessons of the last 60 days; nothing where the computer does not tell. */
 export function classSummary(
   config: HubConfig,
   selected: HomeClassEntry | undefined,
 ): ClassSummary | undefined {
-  const summaries = config['studentSummary'] as Readonly<Record<string, Counts>> | null | undefined
+  const summaries = config['studentSummary'] as Readonly<Record<string, Fields>> | null | undefined
   if (!summaries || !selected?.students.length) return undefined
   const members = selected.students.flatMap(({ student_uid, id, name }) => {
     const row = summaries[student_uid || String(id)]
@@ -40,7 +39,7 @@ export function classSummary(
 }
 
 function attendance(counts: unknown) {
-  const { ok, late, leave, absent } = Object(counts) as Counts
+  const { ok, late, leave, absent } = fieldsOf(counts)
   return {
     ok: numberOf(ok),
     late: numberOf(late),

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { HomeContext } from '../context.ts'
 
 /** Reads the computer's classes anew and opens the page with them; busy until it has gone. */

@@ -1,4 +1,5 @@
 import type { Env, Stop } from '../../../../../kit/env/env.ts'
+import { fieldsOf, parseJson } from '../../../../../kit/plain-data.ts'
 import type { HomePanel } from '../context.ts'
 
 const KEY = 'pe-m-tab-scroll'
@@ -77,12 +78,6 @@ export function createTabScroll(
 }
 
 function readOffsets(text: string | null): Map<string, number> {
-  try {
-    const kept: unknown = JSON.parse(text ?? '{}')
-    return new Map(
-      Object.entries(Object(kept)).filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
-    )
-  } catch {
-    return new Map()
-  }
+  const kept = Object.entries(fieldsOf(parseJson(text)))
+  return new Map(kept.filter((entry): entry is [string, number] => typeof entry[1] === 'number'))
 }

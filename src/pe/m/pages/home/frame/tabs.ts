@@ -22,7 +22,7 @@ const PANELS: Readonly<Record<string, HomePanel>> = {
 }
 
 /** The panel that a name stands for; the workbench for names that nobody knows. */
-export function panelOf(tab: string): HomePanel {
+function panelOf(tab: string): HomePanel {
   return (Object.hasOwn(PANELS, tab) && PANELS[tab]) || 'home'
 }
 

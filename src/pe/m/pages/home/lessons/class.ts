@@ -1,6 +1,8 @@
+import { groupBy } from '../../../../../kit/group-by.ts'
+import { mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
 import { resolveScope } from '../../../score-entry/class-scope/resolve.ts'
-import { rowsOf, type TimetableEntry, textOf } from '../../../shell/schedule/days.ts'
+import type { TimetableEntry } from '../../../shell/schedule/days.ts'
 import { type UnitPlanState, unitForClass } from '../../../shell/schedule/units.ts'
 import type { HomeContext } from '../context.ts'
 
@@ -24,7 +26,7 @@ export function lessonClassOf(config: HubConfig, lesson: Lesson): LessonClass | 
   if (members.some(({ className }) => textOf(className) && textOf(className) !== name)) return undefined
 
   const idsOfName = distinct((byName.get(name) ?? []).map(({ classId }) => textOf(classId))).filter(Boolean)
-  const [listed, anotherListed] = rowsOf<{ id?: unknown; name?: unknown; className?: unknown }>(
+  const [listed, anotherListed] = mapsIn<{ id?: unknown; name?: unknown; className?: unknown }>(
     config.classes,
   ).filter((row) => (textOf(row.name) || textOf(row.className)) === name)
   const listedId = textOf(listed?.id)
@@ -60,23 +62,13 @@ const sorted = new WeakMap<HubConfig, { byId: Groups; byName: Groups }>()
 function membersOf(config: HubConfig): { byId: Groups; byName: Groups } {
   const known = sorted.get(config)
   if (known) return known
-  const students = rowsOf<StudentRow>(config.students)
+  const students = mapsIn<StudentRow>(config.students)
   const members = {
     byId: groupBy(students, ({ classId }) => textOf(classId)),
     byName: groupBy(students, ({ className }) => textOf(className)),
   }
   sorted.set(config, members)
   return members
-}
-
-function groupBy(students: readonly StudentRow[], keyOf: (student: StudentRow) => string): Groups {
-  const groups = new Map<string, StudentRow[]>()
-  for (const student of students) {
-    const group = groups.get(keyOf(student))
-    if (group) group.push(student)
-    else groups.set(keyOf(student), [student])
-  }
-  return groups
 }
 
 const distinct = (values: readonly string[]) => [...new Set(values)]

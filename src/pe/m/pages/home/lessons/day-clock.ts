@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
+import { clockTime } from '../../../../../kit/local-date.ts'
 import type { HomeContext } from '../context.ts'
-import { clockTime } from '../local-time.ts'
 
 export interface DayClock {
   /** Such as 2026-09-07. */

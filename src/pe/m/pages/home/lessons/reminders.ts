@@ -1,4 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
+import type { Fields } from '../../../../../kit/plain-data.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { timetableOf } from '../../../shell/schedule/days.ts'
 import { type DueLessonPrompt, duePrompt } from '../../../shell/schedule/now.ts'
@@ -42,7 +43,7 @@ export function createLessonReminders({
     until = { ...Object(read(SNOOZED_KEY)['until']) }
   }
 
-  function read(key: string): Readonly<Record<string, unknown>> {
+  function read(key: string): Fields {
     try {
       const record = Object(JSON.parse(local.get(hub.ownedKey(key)) ?? 'null'))
       return record.date === day ? record : {}

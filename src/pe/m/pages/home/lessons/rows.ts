@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import {
   type DayException,
@@ -5,7 +6,6 @@ import {
   effectiveLessons,
   exceptionsOf,
   type TimetableEntry,
-  textOf,
   timetableOf,
 } from '../../../shell/schedule/days.ts'
 import { currentOf, nextOf } from '../../../shell/schedule/now.ts'

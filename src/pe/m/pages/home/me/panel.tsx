@@ -13,7 +13,7 @@ import { ProfileDialog } from '../teacher/profile-dialog.tsx'
 import { Settings } from './settings-list.tsx'
 import './panel.css'
 
-/** All that stands in 我的. Loaded after the home page itself. */
+/** All that stands in 我的. */
 export const MePanel: HomePiece = ({ home }) => {
   const [open, show] = useState<'notices' | 'profile'>()
   const [span, setSpan] = useState<Span>()

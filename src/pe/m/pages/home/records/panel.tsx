@@ -14,7 +14,7 @@ import { matches, PanelSearch } from '../frame/panel-search.tsx'
 import { analyses, classRecords, type RecordsEntry, trainingRecords } from './entries.ts'
 import { type RecentRecord, recentRecords } from './recent.ts'
 
-/** All that stands in 记录. Loaded after the home page itself. */
+/** All that stands in 记录. */
 export const RecordsPanel: HomePiece = ({ home }) => {
   const [query, search] = useState('')
   useHubNews(home)

@@ -1,8 +1,8 @@
+import { clockTime } from '../../../../../kit/local-date.ts'
 import type { RecordState } from '../../../../../kit/ui/score-row.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { BusinessReceipt, LogEntry } from '../../../hub/records.ts'
 import { recordPage } from '../../../shell/todo/flow.ts'
-import { clockTime } from '../local-time.ts'
 
 const SHOWN = 8
 
@@ -17,6 +17,9 @@ const LABELS: ReadonlyMap<string, string> = new Map([
   ['snap', '随手拍'],
   ['final', '期末成绩'],
 ])
+
+/** What the cloud has taken is logged under these types, and without a number of the outbox. */
+const CLOUD_TYPES: readonly string[] = ['team_attend', 'team_record']
 
 export interface RecentRecord {
   key: string
@@ -50,7 +53,7 @@ function receiptOf({ qid, destination, type }: LogEntry, hub: Hub): BusinessRece
 }
 
 function standing(
-  { qid, destination }: LogEntry,
+  { qid, destination, type }: LogEntry,
   receipt: BusinessReceipt | undefined,
   hub: Hub,
 ): Pick<RecentRecord, 'state' | 'status'> {
@@ -58,6 +61,7 @@ function standing(
   if (proven) return { state: 'committed', status: '已存到电脑' }
   if (receipt?.state === 'failed') return { state: 'failed', status: '电脑未保存，请查看' }
   if (qid && hub.crossComputerSent(qid)) return { state: 'received', status: '已转送，等电脑确认' }
+  if (!qid && CLOUD_TYPES.includes(type)) return { state: 'committed', status: '已同步青禾练伴' }
   if (!qid || destination === 'local') return { state: 'local', status: '已保存在手机里' }
   return receipt?.state === 'hub_received'
     ? { state: 'received', status: '电脑已收到，等待保存' }

@@ -57,6 +57,7 @@ test.each<[string, Partial<BusinessReceipt> | null, Partial<LogEntry>]>([
   ['电脑已收到，等待保存', { state: 'hub_received' }, {}],
   ['电脑未保存，请查看', { state: 'failed' }, {}],
   ['已保存在手机里', null, { destination: 'local' }],
+  ['已同步青禾练伴', null, { type: 'team_attend', qid: '' }],
 ])('a record reads %s', (status, receipt, changes) => {
   const entry = {
     at: '2026-09-07T08:05:00',
@@ -72,7 +73,11 @@ test.each<[string, Partial<BusinessReceipt> | null, Partial<LogEntry>]>([
     crossComputerSent: () => false,
     localDate: (at) => String(at).slice(0, 10),
   })
-  expect(row).toMatchObject({ title: '点名签到 · 三班', note: '2026-09-07 08:05', status })
+  expect(row).toMatchObject({
+    title: `${changes.type ? '登记记录' : '点名签到'} · 三班`,
+    note: '2026-09-07 08:05',
+    status,
+  })
 })
 
 test('the class banner counts 60 days and names who is missing too often', () => {

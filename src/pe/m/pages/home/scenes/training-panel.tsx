@@ -15,7 +15,7 @@ import { TeacherArt } from '../teacher/picture.tsx'
 // From here on, old reminders lead to where attendance is taken today.
 import '../../../shell/training-menu/training-menu.tsx'
 
-/** All that stands in 训练. Loaded after the home page itself, and not where the app has its own training pages. */
+/** All that stands in 训练, except where the app has its own training pages. */
 export const TrainingPanel: HomePiece = ({ home }) => {
   const [text, search] = useState('')
   const [unfolded, unfold] = useState(false)

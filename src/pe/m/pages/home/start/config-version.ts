@@ -1,3 +1,4 @@
+import { fnv1a } from '../../../../../kit/bytes/fnv1a.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import { membersText } from '../../../shell/config-refresh/compare.ts'
 
@@ -25,13 +26,5 @@ export function configVersion(config: HubConfig): string {
 }
 
 export function versionOf(text: string): string {
-  return [hash(text, 0x811c9dc5, 0x01000193), hash(text, 0x9e3779b9, 0x85ebca77)]
-    .map((value) => value.toString(16))
-    .join('-')
-}
-
-function hash(text: string, start: number, factor: number): number {
-  let value = start
-  for (let at = 0; at < text.length; at++) value = Math.imul(value ^ text.charCodeAt(at), factor)
-  return value >>> 0
+  return [fnv1a(text), fnv1a(text, 0x9e3779b9, 0x85ebca77)].map((value) => value.toString(16)).join('-')
 }

@@ -1,4 +1,5 @@
 import { isPhoto } from '../../../../../kit/photo/photo-text.ts'
+import { fieldsOf, parseJson } from '../../../../../kit/plain-data.ts'
 
 /** How the teacher is drawn on this phone. */
 export interface Appearance {
@@ -13,7 +14,7 @@ const LONGEST_AVATAR = 400_000
 
 /** The kept record, or what holds where nothing usable was kept. `still`: the system asks for less motion. */
 export function readAppearance(text: string | null, still: boolean): Appearance {
-  const { character, motion, avatar } = parsed(text)
+  const { character, motion, avatar } = fieldsOf(parseJson(text))
   return {
     character: character === 'female' ? 'female' : 'male',
     motion: typeof motion === 'boolean' ? motion : !still,
@@ -23,12 +24,4 @@ export function readAppearance(text: string | null, still: boolean): Appearance 
 
 export function isAvatar(value: unknown): value is string {
   return isPhoto(value, LONGEST_AVATAR)
-}
-
-function parsed(text: string | null): Readonly<Record<string, unknown>> {
-  try {
-    return Object(JSON.parse(text ?? 'null'))
-  } catch {
-    return {}
-  }
 }

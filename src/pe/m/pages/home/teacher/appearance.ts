@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
+import { reducedMotion } from '../../../../../kit/env/reduced-motion.ts'
 import type { HomeContext } from '../context.ts'
 import { type Appearance, readAppearance } from './appearance-record.ts'
 
@@ -28,7 +29,7 @@ function createAppearance({ env, hub }: HomeContext): TeacherAppearance {
       return null
     }
   }
-  const read = () => readAppearance(kept(), matchMedia('(prefers-reduced-motion: reduce)').matches)
+  const read = () => readAppearance(kept(), reducedMotion().matches)
   const now = signal(read())
   return {
     now,

@@ -1,5 +1,5 @@
+import type { Size } from '../../../../../kit/box.ts'
 import { type Framing, framedJpeg } from '../../../../../kit/photo/jpeg.ts'
-import type { Size } from '../../../../../kit/photo/size.ts'
 import { isAvatar } from './appearance-record.ts'
 
 const TYPES = ['image/jpeg', 'image/png', 'image/webp']

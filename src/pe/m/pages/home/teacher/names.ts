@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env, Stop } from '../../../../../kit/env/env.ts'
+import type { Fields } from '../../../../../kit/plain-data.ts'
 import type { OwnerIds } from '../../../hub/records.ts'
 import type { HomeContext } from '../context.ts'
 
@@ -15,7 +16,7 @@ export function followNames(
   { local, page }: Pick<Env, 'local' | 'page'>,
   account: OwnerIds | undefined,
 ): { names: ReadonlySignal<Names>; stop: Stop } {
-  const record = (key: string): Readonly<Record<string, unknown>> => {
+  const record = (key: string): Fields => {
     try {
       return Object(JSON.parse(local.get(key) ?? 'null'))
     } catch {

@@ -1,5 +1,5 @@
+import { fieldsOf, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import { rowsOf, textOf } from '../../../shell/schedule/days.ts'
 
 /** What a teacher wants to have done, from the computer's list or from the phone's draft. */
 export interface Todo {
@@ -15,8 +15,8 @@ const byText = new Intl.Collator('zh-CN').compare
 
 /** What is still to be done today. `draft` is what the to-do page keeps on the phone until it is sent. */
 export function todayTasks(config: HubConfig, draft: unknown, today: string): Todo[] {
-  const { schema, rows } = recordOf(config['todos'])
-  const drafted = openTodos(recordOf(draft)['items']).map((todo) => ({
+  const { schema, rows } = fieldsOf(config['todos'])
+  const drafted = openTodos(fieldsOf(draft)['items']).map((todo) => ({
     ...todo,
     note: ['手机草稿待提交', todo.note].filter(Boolean).join(' · '),
   }))
@@ -31,14 +31,14 @@ export function todoNotes(config: HubConfig): string[] {
   if (!config['todos'] && config['today']) {
     return ['当前电脑仅提供待办数量，请更新电脑客户端查看详情。']
   }
-  const { omitted, skipped } = recordOf(config['todos'])
+  const { omitted, skipped } = fieldsOf(config['todos'])
   if (!omitted) return []
   const unreadable = skipped ? `，其中 ${skipped} 条格式无法安全同步` : ''
   return [`另有 ${omitted} 条电脑待办未显示${unreadable}，请在电脑端核对。`]
 }
 
 function openTodos(list: unknown): Todo[] {
-  return rowsOf<Readonly<Record<string, unknown>>>(list)
+  return mapsIn(list)
     .filter(({ done }) => !done)
     .map((row) => ({
       title: textOf(row['title']),
@@ -47,5 +47,3 @@ function openTodos(list: unknown): Todo[] {
       note: textOf(row['note']),
     }))
 }
-
-const recordOf = (value: unknown) => Object(value) as Readonly<Record<string, unknown>>

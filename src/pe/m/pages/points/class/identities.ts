@@ -1,6 +1,6 @@
 import { groupBy } from '../../../../../kit/group-by.ts'
 import { isPhoto } from '../../../../../kit/photo/photo-text.ts'
-import { entryOf, fieldsOf, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { entryOf, fieldsOf, listOf, scalarText, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
 import { studentUid } from '../../../recording/class-roster.ts'
 
@@ -59,13 +59,11 @@ export function blockedHint(identity: PointsIdentity, photoReady: boolean): stri
 
 /** All keys under which the computer may keep the student's picture. */
 function avatarKeys({ student_uid, source_id, id }: StudentRow): string[] {
-  const keyOf = (value: unknown) =>
-    typeof value === 'string' || typeof value === 'number' ? String(value) : ''
   const inRoster = (key: string) => key && `roster:${key}`
-  const [uid, rowId] = [keyOf(student_uid), keyOf(id)]
+  const [uid, rowId] = [scalarText(student_uid), scalarText(id)]
   const keys = [
     uid,
-    keyOf(source_id),
+    scalarText(source_id),
     rowId,
     inRoster(rowId),
     uid.trim(),

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
-import { entryOf, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { entryOf, fieldsOf, listOf, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { PointsGroup } from '../../../../points/boards/groups.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
 import type { PointsPendingOp } from '../drafts/format.ts'
@@ -80,7 +80,7 @@ export function followRoster(first: HubConfig, { place, students, problem }: Ope
 }
 
 export function groupsOf(config: HubConfig, classId: string): PointsGroup[] {
-  const groups = listOf(entryOf(fieldsOf(config['pointsGroups']), classId)).filter(isMap)
+  const groups = mapsIn(entryOf(fieldsOf(config['pointsGroups']), classId))
   return groups.map(({ group_id, name, member_uids }) => ({
     group_id: textOf(group_id),
     name: textOf(name),

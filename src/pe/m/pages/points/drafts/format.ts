@@ -1,4 +1,4 @@
-import { fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { fieldsOf, isMap, listOf, mapsIn, parseJson, textOf } from '../../../../../kit/plain-data.ts'
 import type { PointsBatch } from '../../../../points/message.ts'
 import type { SubmissionBinding } from '../../../hub/records.ts'
 
@@ -118,9 +118,9 @@ export const lessonDraftPrefix = (classKey: string): string => `${classDraftId(c
 
 /** A stored draft, also one of an earlier version. Fails for a text that is none: it may be somebody's work. */
 export function readDraft(text: string): PointsDraft {
-  const stored = parsed(text)
+  const stored = parseJson(text)
   if (!isMap(stored)) throw new Error('积分草稿格式无法核对，原件仍保留')
-  const records = <T>(member: string) => listOf(stored[member]).filter(isMap) as T[]
+  const records = <T>(member: string) => mapsIn(stored[member]) as T[]
   const date = textOf(stored['date'])
   const sentIds = listOf(stored['sentIds']).map(textOf)
   const journal = isMap(stored['journal']) ? (stored['journal'] as unknown as PointsJournal) : undefined
@@ -169,11 +169,3 @@ export function withDisplayOp(
 }
 
 const hasOp = (entry: unknown) => isMap(fieldsOf(entry)['op'])
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Message } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'

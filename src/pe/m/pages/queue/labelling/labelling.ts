@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
+import { clamp } from '../../../../../kit/numbers.ts'
 import type { MakePhoto, PhotoRecipe } from '../../../../../kit/photo/jpeg.ts'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { SubmitResult } from '../../../hub/records.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
@@ -119,4 +120,4 @@ export function createLabelling(deps: LabellingDeps): Labelling {
   }
 }
 
-const percent = (part: number) => Math.round(Math.min(1, Math.max(0, part)) * 1000) / 10
+const percent = (part: number) => Math.round(clamp(part, 0, 1) * 1000) / 10

@@ -20,7 +20,7 @@ export function MarkScreen({ session: { group, labelling }, view: { photo, point
   return (
     <section class="m-block">
       <h2 class="queue-step">② 标注：点照片上的每个人头，弹出名单选人</h2>
-      <LineUpPhoto photo={photo} onPoint={labelling.pointAt}>
+      <LineUpPhoto photo={photo} onPoint={labelling.pointAt} askedDown={asking && asking.y / 100}>
         {labels.map(({ point, number }, at) => (
           <button
             key={at}

@@ -1,5 +1,7 @@
 import { useComputed } from '@preact/signals'
 import { useEffect, useMemo, useRef, useState } from 'preact/hooks'
+import { clamp } from '../../../../../kit/numbers.ts'
+import { twoDigits } from '../../../../../kit/text/two-digits.ts'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { displayName } from '../../../hub/plain-texts.ts'
@@ -22,7 +24,7 @@ export function RecognitionCard({
 }) {
   const { signing } = session
   const card = useRef<HTMLElement>(null)
-  const position = Math.max(0, Math.min(signing.position.value, points.length - 1))
+  const position = clamp(signing.position.value, 0, points.length - 1)
   const faces = useMemo(() => points.map(session.faceOf), [points, session])
   const face = faces[position]
   if (!face) return null
@@ -137,7 +139,7 @@ function Thumbnail({ signing, face, place, current, onPress }: ThumbnailProps) {
         <Picture photo={face.photo} />
       </span>
       <small>
-        {String(place + 1).padStart(2, '0')} {displayName(face.name)}
+        {twoDigits(place + 1)} {displayName(face.name)}
       </small>
     </button>
   )

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../kit/numbers.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import { IDENTITY_CONFLICT, type StudentPhoto, studentPhoto } from '../../../recording/student-photo.ts'
 import type { Pupil } from '../line-up-class.ts'
@@ -22,5 +23,5 @@ export function faceOf(config: HubConfig, pupils: readonly Pupil[], { key, name 
 
 /** The first of the thumbnails in sight: the current one comes second, unless the row ends. */
 export function firstThumbnail(position: number, count: number): number {
-  return Math.max(0, Math.min(position - 1, count - THUMBNAILS))
+  return clamp(position - 1, 0, count - THUMBNAILS)
 }

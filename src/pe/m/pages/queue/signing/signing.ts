@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Clock } from '../../../../../kit/env/env.ts'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { LineUpClass } from '../line-up-class.ts'
 import { directView, type LineUpPoint } from '../view.ts'
@@ -49,6 +49,7 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
   const sent = signal(false)
   const menu = signal<{ objection?: string } | undefined>(undefined)
   const failure = signal('')
+  let isDateChosen = false
 
   const mayMark = () => !sent.peek() && work.free()
   const pointsNow = (): readonly LineUpPoint[] => {
@@ -56,9 +57,15 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
     return screen.mode === 'sign' ? screen.view.points : []
   }
 
+  /** The page may have stood open overnight: a round is of the day on which it begins, unless the teacher chose one. */
+  function setMarks(next: Marks): void {
+    if (!isDateChosen && (marks.peek().size === 0 || next.size === 0)) date.value = hub.localDate()
+    marks.value = next
+  }
+
   function mark(key: string, next: (mark: LineUpMark | undefined) => LineUpMark): boolean {
     if (!mayMark()) return false
-    marks.value = withMark(marks.peek(), key, next(marks.peek().get(key)))
+    setMarks(withMark(marks.peek(), key, next(marks.peek().get(key))))
     return true
   }
 
@@ -83,7 +90,7 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
     withoutPhoto(start) {
       if (!work.free()) return
       const view = directView(group.pupils)
-      if (start === 'all-present' && !sent.peek()) marks.value = allPresent(view.points)
+      if (start === 'all-present' && !sent.peek()) setMarks(allPresent(view.points))
       work.screen.value = { mode: 'sign', view }
     },
     tapHead: (key) => void mark(key, afterHeadTap),
@@ -91,17 +98,19 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
     tapCard: (key) => mark(key, afterCardTap),
     allPresent() {
       if (!mayMark()) return
-      marks.value = allPresent(pointsNow())
+      setMarks(allPresent(pointsNow()))
       menu.value = undefined
       cheer('已全部到齐', ALL_PRESENT_MS, undefined)
     },
     chooseDate(next) {
-      if (next) date.value = next
+      if (!next) return
+      isDateChosen = true
+      date.value = next
     },
     newRound() {
       if (!work.free()) return
       batch(() => {
-        marks.value = new Map()
+        setMarks(new Map())
         sent.value = false
         position.value = 0
         menu.value = undefined

@@ -1,3 +1,4 @@
+import { clockTime } from '../../../../../kit/local-date.ts'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { Section } from '../section.tsx'
 import type { Box } from './box.ts'
@@ -36,6 +37,5 @@ export function LogList({ box }: { box: Box }) {
 }
 
 function shortTime(time: Date): string {
-  const clock = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0'))
-  return `${time.getMonth() + 1}/${time.getDate()} ${clock.join(':')}`
+  return `${time.getMonth() + 1}/${time.getDate()} ${clockTime(time)}`
 }

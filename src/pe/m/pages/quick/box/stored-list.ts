@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
-import { type Fields, isMap, listOf } from '../../../../../kit/plain-data.ts'
+import { type Fields, mapsIn, parseJson } from '../../../../../kit/plain-data.ts'
 import { filterScoped, scopedKey, tagScoped } from '../../../../quick-command/scopes.ts'
 import type { BoxScope } from './scope.ts'
 
@@ -31,7 +31,7 @@ export function openStoredList<Entry extends { id: string }>(
   const entries = signal<readonly Entry[]>([])
 
   const read = () => {
-    entries.value = whole(filterScoped(mapsIn(local.get(key)), tag))
+    entries.value = whole(filterScoped(storedMaps(local.get(key)), tag))
     return entries.peek()
   }
   const change: StoredList<Entry>['change'] = (edit) => {
@@ -50,7 +50,7 @@ export function openStoredList<Entry extends { id: string }>(
   const adoptUnscoped = () => {
     const text = local.get(base)
     if (text === null) return
-    const earlier = whole(mapsIn(text))
+    const earlier = whole(storedMaps(text))
     if (change((own) => [...own, ...earlier].slice(-MOST_ADOPTED))) local.remove(base)
   }
 
@@ -67,10 +67,6 @@ export function openStoredList<Entry extends { id: string }>(
   }
 }
 
-function mapsIn(text: string | null): Fields[] {
-  try {
-    return listOf<unknown>(JSON.parse(text ?? '[]')).filter(isMap)
-  } catch {
-    return []
-  }
+function storedMaps(text: string | null): Fields[] {
+  return mapsIn(parseJson(text))
 }

@@ -1,5 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { createHandoff } from '../../../score-entry/text/handoff.ts'
 import type { ClassEntry } from '../classes.ts'

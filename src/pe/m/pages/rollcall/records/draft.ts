@@ -1,3 +1,4 @@
+import { asMap, asText, type Fields, fieldsOf } from '../../../../../kit/plain-data.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { Away, Mark, Marks, Pupil } from '../marking/marks.ts'
 import { NO_MARKS } from '../marking/marks.ts'
@@ -59,9 +60,9 @@ export function draftIdOf(key: string, lesson?: LessonContext): string {
 
 /** Reads a stored draft for the present list of students; nothing when it is none. */
 export function restore(stored: unknown, pupils: readonly Pupil[]): Restored | undefined {
-  const draft = record(stored)
+  const draft = asMap(stored)
   const { date, ids, absent, late, leave, submission } = draft ?? {}
-  const parts = [record(absent), record(late), record(leave)]
+  const parts = [asMap(absent), asMap(late), asMap(leave)]
   if (!draft || typeof date !== 'string' || !Array.isArray(ids) || parts.includes(undefined)) return undefined
 
   const marks = marksOf(draft)
@@ -75,15 +76,15 @@ export function restore(stored: unknown, pupils: readonly Pupil[]): Restored | u
 }
 
 /** A student who stands in several lists is taken for what weighs most. */
-function marksOf(draft: Readonly<Record<string, unknown>>): Marks {
-  const [absent, late, leave] = [record(draft['absent']), record(draft['late']), record(draft['leave'])]
-  const [kinds, returns] = [record(draft['leaveKind']) ?? {}, record(draft['leaveReturn']) ?? {}]
+function marksOf(draft: Fields): Marks {
+  const [absent, late, leave] = [asMap(draft['absent']), asMap(draft['late']), asMap(draft['leave'])]
+  const [kinds, returns] = [fieldsOf(draft['leaveKind']), fieldsOf(draft['leaveReturn'])]
   const plain = (list: object | undefined, state: Away): [string, Mark][] =>
     Object.keys(list ?? {}).map((key) => [key, { state, reason: '', returnDate: '' }])
   return new Map([
     ...Object.entries(leave ?? {}).map(([key, reason]): [string, Mark] => {
       const state = kinds[key] === '见习' ? '见习' : '请假'
-      return [key, { state, reason: text(reason), returnDate: text(returns[key]) }]
+      return [key, { state, reason: asText(reason), returnDate: asText(returns[key]) }]
     }),
     ...plain(late, '迟到'),
     ...plain(absent, '缺勤'),
@@ -92,8 +93,8 @@ function marksOf(draft: Readonly<Record<string, unknown>>): Marks {
 
 /** What was numbered and stored by this page itself is taken as it stands. */
 export function sent(value: unknown): SentRollCall | null {
-  const { qid, at, binding, payload } = record(value) ?? {}
-  const whole = typeof qid === 'string' && typeof at === 'string' && record(binding) && record(payload)
+  const { qid, at, binding, payload } = fieldsOf(value)
+  const whole = typeof qid === 'string' && typeof at === 'string' && asMap(binding) && asMap(payload)
   return whole ? (value as SentRollCall) : null
 }
 
@@ -117,13 +118,4 @@ export const unsentNotice = (date: string): string =>
 
 function idsOf(pupils: readonly Pupil[]): string[] {
   return pupils.map(({ key }) => key).sort()
-}
-
-function record(value: unknown): Readonly<Record<string, unknown>> | undefined {
-  const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-  return isRecord ? (value as Readonly<Record<string, unknown>>) : undefined
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : ''
 }

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { errorFlags, errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Say } from '../../../recording/messages.ts'
@@ -171,7 +171,7 @@ export function createSending(deps: Deps): Sending {
           if (current()?.qid === sent.qid && !settle())
             say('warn', verdict(sent) === 'unknown' ? DIFFERS : NOT_YET)
         } catch (error) {
-          if (error instanceof PageEnded || errorFlags(error).staleConfig) return
+          if (error instanceof PageEnded) return
           say('warn', `还没确认电脑是否保存，${HELD}：${errorText(error)}`)
         }
       }),

@@ -18,15 +18,14 @@ function LeaveForm({ session, member }: { session: TeamSession; member: Member }
 
   const mark = session.work.peek().marks.get(member.member_id)
   const leave = mark?.kind === 'leave' ? mark : undefined
-  // The cloud gives the class in the number's place.
-  const number =
-    member.student_number && ` · ${member.student_number}${session.channel.byHalfDay ? '' : '号'}`
+  // The cloud's members have their class in the number's place.
+  const number = member.student_number && ` · ${member.student_number.replace(/\d$/, '$&号')}`
   const confirm = () =>
     confirmLeave({ reason: reason.current?.value ?? '', return_date: back.current?.value ?? '' })
   return (
     <Dialog title={`请假登记：${memberName(member)}${number}`} onClose={closeLeave}>
       <input
-        class="m-input"
+        class="m-input team-reason"
         ref={reason}
         defaultValue={leave?.reason ?? ''}
         aria-label="原因"

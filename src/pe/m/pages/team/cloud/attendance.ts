@@ -6,7 +6,7 @@ import type { Sheet } from '../work/sheet.ts'
 import { afterSending, MARK_KINDS, markedAs } from '../work/state.ts'
 import { attendanceItems, attFingerprint, cloudAttendText } from './attendance-items.ts'
 import { type CloudLink, isExpiry } from './link.ts'
-import { openOperations, type PendingAttendanceOp } from './operations.ts'
+import { isSameCall, openOperations, type PendingAttendanceOp } from './operations.ts'
 
 const OPERATION_ID = /^att-[\w-]{5,124}$/
 
@@ -82,6 +82,8 @@ export function createCloudAttendance({ env, hub, answer, cloud, scope, isCurren
     const waiting = operations
       .all()
       .filter((one) => one.scope === scope && one.teamId === sheet.team.id && one.session === attSession)
+      // The later one may have arrived without its reply, and the earlier would overwrite that correction.
+      .filter((one, at, all) => !all.slice(at + 1).some((later) => isSameCall(later, one)))
       .filter(({ opId }) => opId !== attRetry?.opId)
     const [first] = waiting
     if (!first || !isCurrent()) return undefined

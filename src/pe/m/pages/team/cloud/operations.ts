@@ -25,7 +25,9 @@ export interface PendingAttendanceOp {
   info: AttendanceInfo
 }
 
-export type Operations = ReturnType<typeof openOperations>
+/** Whether two requests are about the same team, day and half of it. */
+export const isSameCall = (one: PendingAttendanceOp, other: PendingAttendanceOp): boolean =>
+  one.teamId === other.teamId && one.day === other.day && one.session === other.session
 
 /** The requests of one account and school. Each member fails when the list cannot be read, or not be kept. */
 export function openOperations(local: KeyStore, scope: string) {
@@ -56,12 +58,10 @@ export function openOperations(local: KeyStore, scope: string) {
     all,
     add: (operation: PendingAttendanceOp) => write([...all(), operation]),
     /** The earlier ones of its half day go with it: sent now, they would overwrite this correction. */
-    retire({ opId, teamId, day, session }: PendingAttendanceOp) {
+    retire(operation: PendingAttendanceOp) {
       const operations = all()
-      const own = operations.findIndex((one) => one.opId === opId)
-      const isOtherCall = (one: PendingAttendanceOp) =>
-        one.teamId !== teamId || one.day !== day || one.session !== session
-      write(operations.filter((one, at) => at > own || isOtherCall(one)))
+      const own = operations.findIndex((one) => one.opId === operation.opId)
+      write(operations.filter((one, at) => at > own || !isSameCall(one, operation)))
     },
   }
 }

@@ -17,7 +17,9 @@ export async function submitCloudRecord(link: CloudLink, sheet: Sheet, newSid: s
   if (!link.isCurrent()) throw new Error('账号或学校已切换；请刷新并核对本机成绩草稿')
   const work = sheet.work.peek()
   const { pending } = shownList(work)
-  const items = pending.map((row) => recordItem(row, work.event, link.env.clock.now()))
+  const event = sheet.events.includes(work.event) && cloudEventOf(work.event)
+  if (!event) throw new Error('该项目云端暂不支持，请换用其他项目')
+  const items = pending.map((row) => ({ ...recordItem(row, work.event, link.env.clock.now()), event }))
   const fp = `${pending.map(({ member_id, rawInput }) => `${member_id}:${rawInput}`).join('|')}#${work.event}`
   const sid = work.cloudRetry?.fp === fp ? work.cloudRetry.sid : newSid
   if (!sheet.keep({ ...work, cloudRetry: { sid, fp } }))
@@ -34,9 +36,7 @@ function recordItem(
   { member_id, rawInput, at }: TeamPendingRow,
   localEvent: string,
   now: number,
-): CloudRecordItem {
-  const event = cloudEventOf(localEvent)
-  if (!event) throw new Error('该项目云端暂不支持，请换用其他项目')
+): Omit<CloudRecordItem, 'event'> {
   const score = scoreOf(rawInput, localEvent)
   if (!score || score > HIGHEST_SCORE) throw new Error(`成绩数值不合法：${rawInput}`)
   // Of the row alone: after a lost reply the cloud knows it again, in whatever list it comes.
@@ -44,7 +44,6 @@ function recordItem(
   return {
     athleteId: member_id,
     score,
-    event,
     clientRecordId,
     ...(at <= now && now - at < OLDEST_MS && { date: at }),
   }

@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import { hasLeft, isCancelled } from '../../../../team/statuses.ts'
 
 export interface Member {
@@ -31,7 +31,7 @@ export interface Team {
 
 /** The teams of a configuration's `teams`, be it the computer's or the cloud's. */
 export function readTeams(config: unknown): Team[] {
-  const rows = (name: string) => listOf(fieldsOf(config)[name]).filter(isMap)
+  const rows = (name: string) => mapsIn(fieldsOf(config)[name])
   return rows('teams').map((team) => {
     const own = (name: string) => rows(name).filter((row) => row['team_id'] === team['team_id'])
     return {

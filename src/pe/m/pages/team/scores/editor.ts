@@ -2,7 +2,14 @@ import { computed, signal } from '@preact/signals'
 import { isInjured } from '../../../../team/statuses.ts'
 import type { Desk } from '../desk.ts'
 import { type Member, memberById } from '../opening/teams.ts'
-import { type EventList, hasUnappliedScore, NO_INPUT, shownList, withList } from '../work/state.ts'
+import {
+  type EventList,
+  hasUnappliedScore,
+  NO_INPUT,
+  shownList,
+  withdrawnEvents,
+  withList,
+} from '../work/state.ts'
 import { isTimed, legacyEditorInput, scoreEditorInput, scoreOf } from './values.ts'
 
 export const INJURED = '伤病队员不能录入训练成绩'
@@ -20,6 +27,17 @@ export function createEditor(desk: Desk) {
   const stopwatchOpen = signal(desk.stopwatch.isOpen())
   /** The event for which smart entry has added rows. */
   const reviewed = signal('')
+  /** An event that is not offered any more stays within reach while it holds input, which bars every switch. */
+  const events = computed(() => {
+    const offered = sheet.value.events
+    return [...new Set([...offered, ...withdrawnEvents(work.value, offered), work.value.event])]
+  })
+  /** What was unfolded and said belongs to one team's event. */
+  const startOver = () => {
+    membersOpen.value = false
+    stopwatchOpen.value = false
+    reviewed.value = ''
+  }
   const change = (next: Partial<EventList>) => edit(withList(work.peek(), next))
   const isEmpty = () => {
     if (hasUnappliedScore(list.peek())) showBlocked('请先使用或更正当前成绩，也可取消本次输入')
@@ -31,6 +49,8 @@ export function createEditor(desk: Desk) {
     membersOpen,
     stopwatchOpen,
     reviewed,
+    events,
+    startOver,
 
     /** Whoever has looked into the list of events has chosen, even the same one. */
     touchEvents() {
@@ -39,12 +59,11 @@ export function createEditor(desk: Desk) {
 
     chooseEvent(event: string) {
       if (!ready() || event === work.peek().event) return
-      if (!sheet.peek().events.includes(event)) return showBlocked('任务未下发该项目')
+      if (!events.peek().includes(event)) return showBlocked('任务未下发该项目')
       if (desk.stopwatch.isOpen()) return showBlocked('请先结束计时再切换，已有成绩会保留')
       if (!sheet.peek().keep({ ...work.peek(), event, eventChosen: true }))
         return showBlocked('草稿未保存，暂不能切换项目')
-      stopwatchOpen.value = false
-      reviewed.value = ''
+      startOver()
     },
 
     type(rawValue: string) {

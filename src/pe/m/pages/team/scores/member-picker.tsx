@@ -5,7 +5,6 @@ import { EntryControls } from '../../../score-entry/controls/entry-controls.tsx'
 import { type Member, memberById, memberName, memberNumber } from '../opening/teams.ts'
 import { MemberFace } from '../screen/member-face.tsx'
 import type { TeamSession } from '../session.ts'
-import { rowIndexOf } from './editor.ts'
 
 interface Props {
   session: TeamSession
@@ -19,8 +18,7 @@ export function MemberPicker({ session, displayName, onChosen }: Props) {
   const { team } = session.sheet.value
   const line = useRef<HTMLButtonElement>(null)
   const open = editor.membersOpen.value
-  const list = editor.list.value
-  const chosen = memberById(team, list.selectedMemberId)
+  const chosen = memberById(team, editor.list.value.selectedMemberId)
   const students = useMemo(
     () =>
       team.members.map((member) => ({
@@ -63,7 +61,6 @@ export function MemberPicker({ session, displayName, onChosen }: Props) {
                     key={member.member_id}
                     member={member}
                     chosen={member === chosen}
-                    listed={rowIndexOf(list, member.member_id) >= 0}
                     onPress={() => choose(member)}
                   />
                 ))}
@@ -79,12 +76,11 @@ export function MemberPicker({ session, displayName, onChosen }: Props) {
 interface CellProps {
   member: Member
   chosen: boolean
-  listed: boolean
   onPress(): void
 }
 
-function Cell({ member, chosen, listed, onPress }: CellProps) {
-  const [look, word] = isInjured(member) ? ['off', '伤病'] : listed ? ['done', '已录'] : ['', '']
+function Cell({ member, chosen, onPress }: CellProps) {
+  const [look, word] = isInjured(member) ? ['off', '伤病'] : ['', '']
   return (
     <button
       type="button"

@@ -58,8 +58,9 @@ function eventHint({ work, editor }: TeamSession): string {
 }
 
 function EventChoice({ session }: Props) {
-  const { events, task } = session.sheet.value
-  const recent = task ? [] : readRecentEvents(session.env).filter((key) => events.includes(key))
+  const { events: offered, task } = session.sheet.value
+  const recent = task ? [] : readRecentEvents(session.env).filter((key) => offered.includes(key))
+  const others = session.editor.events.value.filter((key) => !recent.includes(key))
   const options = (keys: readonly string[]) =>
     keys.map((key) => (
       <option key={key} value={key}>
@@ -77,7 +78,7 @@ function EventChoice({ session }: Props) {
         onTouch={touchEvents}
       >
         {recent.length > 0 && <optgroup label="最近使用">{options(recent)}</optgroup>}
-        <optgroup label="全部项目">{options(events.filter((key) => !recent.includes(key)))}</optgroup>
+        {recent.length > 0 ? <optgroup label="全部项目">{options(others)}</optgroup> : options(others)}
       </ChoiceList>
     </div>
   )

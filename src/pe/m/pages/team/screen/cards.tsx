@@ -1,7 +1,7 @@
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import { Button } from '../../../../../kit/ui/button.tsx'
 import { BlockedState } from '../../../../../kit/ui/empty-state.tsx'
 import { Wait } from '../../../../../kit/ui/notice.tsx'
-import { errorText } from '../../../hub/hub-error.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import { TASK_BLOCKED } from '../../../score-entry/selection/blocked.ts'
 import { EmptyStateCard } from '../../../score-entry/selection/card.tsx'

@@ -39,8 +39,9 @@ export function Foot({ session }: { session: TeamSession }) {
   )
 }
 
-function buttonText(work: TeamWork, members: number): { label: string; hint?: string } {
-  if (work.tab === 'record') return { label: `提交训练成绩 ${shownList(work).pending.length} 条` }
+function buttonText(work: TeamWork, members: number): { label: string; hint: string } {
+  const rows = shownList(work).pending.length
+  if (work.tab === 'record') return { label: `提交训练成绩 ${rows} 条`, hint: `待提交 ${rows} 条 · 成绩速记` }
   if (work.marks.size > 0)
     return { label: `提交考勤 · 异常 ${work.marks.size} 人`, hint: `全队 ${members} 人` }
   return { label: '全员到齐，一键提交', hint: `全队 ${members} 人 · 默认全勤` }

@@ -26,10 +26,10 @@ const TASK_DESTINATION: Destination = {
 /** Which team, what of it, when, and where it goes. */
 export function Head({ session }: Props) {
   const { channel, choices } = session
-  const { team, task, notice } = session.sheet.value
+  const { team, task } = session.sheet.value
   const { tab } = session.work.value
   const { tone = '', lead, text, link } = task ? TASK_DESTINATION : channel.destination(tab)
-  const standing = session.life.ended.value || notice || channel.notice
+  const standing = session.life.ended.value || session.notice.value
   return (
     <fieldset class="m-block score-context team-fields" disabled={session.submitting.value}>
       <SectionHead title={`${teamName(team)} · ${team.members.length} 人`}>

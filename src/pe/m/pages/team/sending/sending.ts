@@ -1,4 +1,4 @@
-import { errorText } from '../../../hub/hub-error.ts'
+import { errorText } from '../../../../../kit/text/error-text.ts'
 import { PageEnded } from '../../../recording/page-life.ts'
 import { contextLine } from '../attendance/context-line.ts'
 import type { Outcome } from '../channel.ts'
@@ -19,6 +19,7 @@ export function createSending(desk: Desk) {
     submitting.value = true
     try {
       const { tone, text } = await send()
+      desk.notice.value = ''
       say(tone, text, { ms: SUCCESS_MS })
     } catch (error) {
       if (!(error instanceof PageEnded)) say('bad', failed + errorText(error, '请稍后重试'))

@@ -3,7 +3,8 @@ import { isDate } from '../../../shell/schedule/times.ts'
 import { defaultSessionId, isSessionGone } from '../attendance/sessions.ts'
 import type { Channel } from '../channel.ts'
 import { type Place, taskSession } from '../opening/place.ts'
-import { freshWork, hasWork, shownList, type TeamWork } from './state.ts'
+import { eventLabel } from '../scores/values.ts'
+import { freshWork, hasWork, shownList, type TeamWork, withdrawnEvents } from './state.ts'
 
 export interface Circumstances {
   now: number
@@ -30,6 +31,10 @@ export function arrive(
   const opened = { ...work, date, sessionId, event: firstEvent(work, channel.events, recentEvents) }
   if (isSessionGone(place.team, opened)) {
     return { work: opened, notice: '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新' }
+  }
+  const withdrawn = withdrawnEvents(opened, channel.events).map(eventLabel).join('、')
+  if (withdrawn) {
+    return { work: opened, notice: `${withdrawn}暂不能提交，已录的成绩仍在本机；可在项目里选它核对或撤销` }
   }
   const heldBack = kept && asked && asked !== kept.date
   return { work: opened, notice: heldBack ? '原日期还有考勤或成绩草稿，请先提交后再打开其他日期' : '' }

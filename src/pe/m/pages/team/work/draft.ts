@@ -1,5 +1,5 @@
 import { normalizeAttendanceSession } from '../../../../../kit/cloud-days.ts'
-import { type Fields, fieldsOf, isMap, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isMap, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import { outgoingOf } from '../../../recording/outgoing.ts'
 import { isDate } from '../../../shell/schedule/times.ts'
 import { legacyEditorInput, scoreEditorInput } from '../scores/values.ts'
@@ -88,14 +88,12 @@ export function readDraft(stored: unknown): TeamDraft | undefined {
 }
 
 function readList(event: string, stored: Fields): EventList {
-  const pending = listOf(stored['pending'])
-    .filter(isMap)
-    .map(({ member_id, name, rawInput, at }) => ({
-      member_id: textOf(member_id),
-      name: textOf(name),
-      rawInput: textOf(rawInput),
-      at: typeof at === 'number' ? at : 0,
-    }))
+  const pending = mapsIn(stored['pending']).map(({ member_id, name, rawInput, at }) => ({
+    member_id: textOf(member_id),
+    name: textOf(name),
+    rawInput: textOf(rawInput),
+    at: typeof at === 'number' ? at : 0,
+  }))
   const rawValue = legacyEditorInput(textOf(stored['rawValue']), event)
   const editing = stored['editingIndex']
   return {

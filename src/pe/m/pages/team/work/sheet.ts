@@ -7,7 +7,7 @@ import type { TeamWork } from './state.ts'
 export interface Sheet {
   team: Team
   task: TestTask | undefined
-  /** The events that can be chosen. */
+  /** The events whose results can be sent. */
   events: readonly string[]
   /** What the teacher should know about the draft that was found. */
   notice: string

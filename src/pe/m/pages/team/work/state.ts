@@ -92,9 +92,15 @@ export const hasUnappliedScore = ({ selectedMemberId, editingIndex, rawValue }: 
 
 const hasResults = ({ pending, rawValue }: EventList) => pending.length > 0 || rawValue.trim() !== ''
 
+const eventsWithInput = ({ lists }: TeamWork): string[] =>
+  [...lists].flatMap(([event, list]) => (hasResults(list) || hasUnappliedScore(list) ? [event] : []))
+
 /** Whether anything was entered that belongs to this team, day and session. */
-export const hasInput = ({ marks, lists }: TeamWork): boolean =>
-  marks.size > 0 || [...lists.values()].some((list) => hasResults(list) || hasUnappliedScore(list))
+export const hasInput = (work: TeamWork): boolean => work.marks.size > 0 || eventsWithInput(work).length > 0
+
+/** The events that hold input although they are not offered any more. */
+export const withdrawnEvents = (work: TeamWork, offered: readonly string[]): string[] =>
+  eventsWithInput(work).filter((event) => !offered.includes(event))
 
 /** Whether anything would be lost with this draft. */
 export const hasWork = ({ marks, lists, attRetry, cloudRetry }: TeamWork): boolean =>

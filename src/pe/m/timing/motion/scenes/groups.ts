@@ -1,3 +1,4 @@
+import { sumOf } from '../../../../../kit/numbers.ts'
 import { copyOf } from '../parts.ts'
 import { type Content, hop, type Makings, stillToGo } from './content.ts'
 import { labelOf } from './label.ts'
@@ -35,7 +36,7 @@ export function groupPlaces(
   counts: readonly number[],
 ): { x: number; y: number; members: number[] }[] | undefined {
   const fits = (count: number) => Number.isInteger(count) && count >= 1 && count <= LARGEST_GROUP
-  const all = counts.reduce((sum, count) => sum + count, 0)
+  const all = sumOf(counts)
   if (all === 0 || all > MOST_MEMBERS || !counts.every(fits)) return undefined
 
   const columns = Math.min(3, Math.ceil(Math.sqrt(counts.length)))

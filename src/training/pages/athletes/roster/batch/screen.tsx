@@ -39,7 +39,7 @@ export function BatchScreen({ roster }: { roster: RosterSession }) {
         />
       </label>
       <PageError roster={roster} />
-      <div class="m-foot">
+      <div class="m-foot roster-import">
         <Button look="ghost" onPress={roster.backToList}>
           取消
         </Button>

@@ -1,8 +1,7 @@
 import * as v from 'valibot'
-import { fieldsOf, isMap } from '../../../../../kit/plain-data.ts'
+import { fieldsOf, isMap, parseJson } from '../../../../../kit/plain-data.ts'
 import { ALL } from '../../../../catalogue/class-labels.ts'
 import type { SubEvent } from '../../../../catalogue/sub-events.ts'
-import { parseJson } from '../../../../parse-json.ts'
 import {
   type ScoreAttemptSnapshot,
   type ScoreRow,

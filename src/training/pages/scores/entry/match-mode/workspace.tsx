@@ -92,11 +92,13 @@ function NewMatch({ creating, onCreate }: { creating: boolean; onCreate: (form: 
           onInput={({ currentTarget }) => setOpponent(currentTarget.value)}
         />
       </label>
-      <div class="entry-line">
+      <div class="entry-line entry-wrapping">
         <DatePicker kind="date" label="比赛日期" value={date} onPick={setDate}>
           {`比赛日期 ${date}`}
         </DatePicker>
-        <ChoiceChips options={KINDS} chosen={kind} onChoose={setKind} />
+        <div class="m-row">
+          <ChoiceChips options={KINDS} chosen={kind} onChoose={setKind} />
+        </div>
       </div>
       <Button busy={creating} onPress={() => onCreate({ opponent, date, kind })}>
         {creating ? '创建中…' : '创建并进入比赛'}

@@ -1,8 +1,15 @@
 import { cloudDay, DAY_MS } from '../../../../../kit/cloud-days.ts'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
-import { entryOf, type Fields, isBlank, isMap, isSet, listOf } from '../../../../../kit/plain-data.ts'
+import {
+  entryOf,
+  type Fields,
+  isBlank,
+  isMap,
+  isSet,
+  listOf,
+  parseJson,
+} from '../../../../../kit/plain-data.ts'
 import { dayRangeUtc8 } from '../../../../catalogue/utc8-dates.ts'
-import { parseJson } from '../../../../parse-json.ts'
 import { isDateText } from '../../record-date.ts'
 import type { Inputs } from '../../typed-scores.ts'
 import { checkedKey, isKeyOfTeam, type LegacyCheckContext } from './keys.ts'

@@ -1,12 +1,11 @@
 import { dayRangeUtc8 } from '../../../../catalogue/utc8-dates.ts'
+import { EARLIEST_DATE } from '../../../../records/records-api.ts'
 import type { EntryPlace, EntryServices } from '../place.ts'
 import type { LegacyScoreCandidate } from './candidate.ts'
 import type { LegacyCheckContext } from './keys.ts'
 
 /** The members' names by their ids. */
 export type RosterNames = ReadonlyMap<string, string>
-
-const EARLIEST_DATE = Date.UTC(2000, 0, 1)
 
 /** The team as the cloud has it now. Fails unless that is the team which the page shows. */
 export async function readLegacyRoster(

@@ -1,5 +1,4 @@
-import { listOf } from '../../../../../kit/plain-data.ts'
-import { parseJson } from '../../../../parse-json.ts'
+import { listOf, parseJson } from '../../../../../kit/plain-data.ts'
 
 /** All that an old draft has to agree with. */
 export interface LegacyCheckContext {

@@ -17,7 +17,7 @@ import {
   readLegacyRoster,
 } from './cloud-checks.ts'
 
-export interface LegacyScanResult {
+interface LegacyScanResult {
   /** The page's own draft at the time of the scan. */
   storedText: string | null
   candidates: readonly LegacyScoreCandidate[]

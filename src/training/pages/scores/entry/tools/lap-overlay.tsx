@@ -1,11 +1,12 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
 import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { stopwatchScore } from '../../../../records/stopwatch-round.ts'
 import type { Athlete } from '../../../../store/state.ts'
 import { ChoiceChips } from '../../choice-chips.tsx'
 import type { Entry } from '../session.ts'
 import { ClassroomStopwatchAdapter, LapButtonPlace } from './classroom-stopwatch.tsx'
-import { countUnassigned, lapSeconds, sessionLabel } from './lap-rows.ts'
+import { countUnassigned, sessionLabel } from './lap-rows.ts'
 import type { LapOverlayContext, Laps } from './laps.ts'
 import { ToolScreen } from './tool-screen.tsx'
 
@@ -86,7 +87,7 @@ function LapList({ entry, laps }: Pick<LapOverlayProps, 'entry' | 'laps'>) {
             aria-expanded={lapId === selected}
             onClick={() => setSelected(lapId === selected ? undefined : lapId)}
           >
-            <span class="m-grow m-num">{`${lapSeconds(ms).toFixed(2)} s`}</span>
+            <span class="m-grow m-num">{`${stopwatchScore(ms).toFixed(2)} s`}</span>
             {athleteId === null ? <span class="m-link">待归属（点选）</span> : <b>{nameOf(athleteId)}</b>}
           </button>
           {lapId === selected && (

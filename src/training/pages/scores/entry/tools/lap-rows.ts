@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import { listOf } from '../../../../../kit/plain-data.ts'
-import { parseJson } from '../../../../parse-json.ts'
+import { listOf, parseJson } from '../../../../../kit/plain-data.ts'
+import { stopwatchScore } from '../../../../records/stopwatch-round.ts'
 import { hasInput, type Inputs } from '../../typed-scores.ts'
 
 const lapRow = v.object({
@@ -26,9 +26,6 @@ export function readLapRows(stored: string | null): readonly ClassroomLapRow[] {
 export const packLapRows = (rows: readonly ClassroomLapRow[]): string | null =>
   rows.length > 0 ? JSON.stringify(rows) : null
 
-/** To the hundredth; halves go up. */
-export const lapSeconds = (ms: number): number => Math.round(ms / 10) / 100
-
 export const countUnassigned = (rows: readonly ClassroomLapRow[]): number =>
   rows.filter(({ athleteId }) => athleteId === null).length
 
@@ -39,7 +36,7 @@ export function fillFromLaps(rows: readonly ClassroomLapRow[], typed: Inputs, li
   for (const row of rows) {
     const id = row.athleteId
     if (id === null || !listedIds.includes(id) || hasInput(inputs, id)) remaining.push(row)
-    else inputs = { ...inputs, [id]: String(lapSeconds(row.ms)) }
+    else inputs = { ...inputs, [id]: String(stopwatchScore(row.ms)) }
   }
   return { inputs, remaining, filled: rows.length - remaining.length }
 }

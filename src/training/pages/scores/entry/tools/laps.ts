@@ -1,7 +1,6 @@
 import { batch, signal } from '@preact/signals'
-import { listOf } from '../../../../../kit/plain-data.ts'
+import { listOf, parseJson } from '../../../../../kit/plain-data.ts'
 import { WATCHDOG_MS, withWatchdog } from '../../../../page-kit/navigation/watchdog.ts'
-import { parseJson } from '../../../../parse-json.ts'
 import type { RecordHandoff } from '../../../../records/handoff.ts'
 import type { Entry } from '../session.ts'
 import { type ClassroomLapRow, countUnassigned, fillFromLaps, packLapRows, readLapRows } from './lap-rows.ts'

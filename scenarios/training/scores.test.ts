@@ -1,0 +1,204 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { cloudDay } from '../../src/kit/cloud-days.ts'
+import type { ScoreRecord } from '../../src/training/records/records-api.ts'
+import { enter, events } from '../support/team-page.ts'
+import { openTraining, shownPage, type TrainingPhone, vaultOpen } from '../support/training.ts'
+
+const SCORES = '/pages/scores/index'
+
+const fields = (page: Page) => shownPage(page).getByRole('textbox', { name: /的成绩$/ })
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).tap()
+const typed = (page: Page) =>
+  fields(page).evaluateAll((inputs: HTMLInputElement[]) => inputs.map(({ value }) => value))
+const nameAt = async (page: Page, row: number) =>
+  ((await fields(page).nth(row).getAttribute('aria-label')) ?? '').replace('的成绩', '')
+
+async function ask<Data>({ cloud }: TrainingPhone, method: string, path: string): Promise<Data> {
+  const headers = { authorization: `Bearer ${cloud.control.tokenFor()}` }
+  return (await (await fetch(`${cloud.origin}/api${path}`, { method, headers })).json()).data
+}
+
+async function scoresOfToday(phone: TrainingPhone): Promise<number[]> {
+  const records = await ask<ScoreRecord[]>(phone, 'GET', '/records')
+  const today = records.filter(({ date }) => cloudDay(date) === cloudDay(Date.now()))
+  return today.map(({ score }) => score).sort()
+}
+
+async function idOf(phone: TrainingPhone, name: string): Promise<string | undefined> {
+  const athletes = await ask<{ id: string; name: string }[]>(phone, 'GET', '/athletes')
+  return athletes.find((athlete) => athlete.name === name)?.id
+}
+
+async function openScores(): Promise<TrainingPhone> {
+  const phone = await openTraining(SCORES, { team: '田径队', size: 'cheap' })
+  await fields(phone.page).nth(23).waitFor()
+  return phone
+}
+
+test('24 times outlive the app and two lost replies, and are booked once with the last value', async () => {
+  const phone = await openScores()
+  const { page, cloud } = phone
+  phone.expectError(/ERR_/)
+  const times = Array.from({ length: 24 }, (_, row) => `14.${row + 11}`)
+  for (const [row, time] of times.entries()) await fields(page).nth(row).fill(time)
+  await vaultOpen(page)
+
+  await phone.launch(SCORES)
+  await fields(page).nth(23).waitFor()
+  expect(await typed(page)).toEqual(times)
+
+  await fields(page).nth(5).fill('12..5')
+  await press(page, '保存100米成绩（24 项）')
+  await page.getByText(`${await nameAt(page, 5)} 成绩格式有误`).waitFor()
+  expect(cloud.heard.filter(({ path }) => path.endsWith('/records/batch'))).toEqual([])
+
+  await fields(page).nth(5).fill('12.5')
+  for (const _ of ['first', 'unchanged']) {
+    cloud.control.dropNextReply('/records/batch')
+    await press(page, '保存100米成绩（24 项）')
+    await press(page, '知道了')
+    expect(await scoresOfToday(phone)).toHaveLength(24)
+  }
+
+  await fields(page).nth(5).fill('12.9')
+  await press(page, '保存100米成绩（24 项）')
+  await page.getByText('已录入 24 条 100米成绩（其中 23 条此前已保存，未重复）').waitFor()
+  expect(await scoresOfToday(phone)).toEqual([12.9, ...times.filter((_, row) => row !== 5).map(Number)])
+  expect((await typed(page)).join('')).toBe('')
+})
+
+test('an athlete deleted in the cloud is named; the other inputs stay, on both score pages', async () => {
+  const phone = await openScores()
+  const { page } = phone
+  phone.expectError(/status of 4/)
+  const name = await nameAt(page, 0)
+  await fields(page).nth(0).fill('14.1')
+  await fields(page).nth(1).fill('14.2')
+  await ask(phone, 'DELETE', `/athletes/${await idOf(phone, name)}`)
+  await press(page, '保存100米成绩（2 项）')
+  await page.getByText(`${name} 已在云端被删除`).waitFor()
+
+  await phone.goTo('/packages/scoreEntry/index')
+  await expect.poll(() => fields(page).first().inputValue()).toBe('14.2')
+  await fields(page).nth(1).fill('14.3')
+  await page.goBack()
+  await shownPage(page, SCORES).waitFor()
+  await press(page, '保存100米成绩（2 项）')
+  await page.getByText('已录入 2 条 100米成绩').waitFor()
+  expect(await scoresOfToday(phone)).toEqual([14.2, 14.3])
+})
+
+test('stopwatch, smart entry and counter end in the draft, and send nothing', async () => {
+  const phone = await openScores()
+  const { page } = phone
+  const names = await Promise.all([0, 1, 2, 3, 4, 5, 6, 7].map((row) => nameAt(page, row)))
+
+  await press(page, '秒表计时')
+  const timing = page.getByRole('dialog', { name: '田径队 · 100米' })
+  await timing.getByRole('button', { name: /开始/ }).first().tap()
+  const lapButton = page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first()
+  // A tap right after the start still belongs to it.
+  await page.waitForTimeout(250)
+  for (let lap = 1; lap <= 6; lap++) {
+    await lapButton.tap()
+    await timing.getByText(`待保存冲线（${lap}）`).waitFor()
+  }
+  for (const name of names.slice(0, 6)) {
+    await timing.getByText('待归属（点选）').first().tap()
+    await timing.getByRole('button', { name, exact: true }).tap()
+  }
+  await press(page, '回填到记录（已绑定 6 条）')
+  await page.getByText('已回填 6 条成绩').waitFor()
+  expect(await page.locator('#sw-fab').count()).toBe(0)
+
+  await page.getByRole('tab', { name: '智能录入' }).tap()
+  await page.getByRole('dialog').getByRole('textbox').fill(`${names[6]} 13.5，${names[7]} 14.2`)
+  await press(page, /整理/)
+  await press(page, /加入录分表/)
+  await page.getByText('已加入 2 人，本机草稿待提交。').waitFor()
+  const times = await typed(page)
+  expect(times.filter(Boolean)).toHaveLength(8)
+  expect(times.slice(6, 8)).toEqual(['13.5', '14.2'])
+
+  await press(page, '切换项目')
+  await press(page, '三跳')
+  await press(page, '次数计数')
+  for (const step of ['加', '加', '加', '减']) await press(page, `${names[0]}${step}一`)
+  await press(page, '回填到记录（1 人）')
+  await expect.poll(() => fields(page).first().inputValue()).toBe('2')
+  await vaultOpen(page)
+
+  await phone.launch(SCORES)
+  await fields(page).nth(23).waitFor()
+  expect(await typed(page)).toEqual(times)
+  expect(await scoresOfToday(phone)).toEqual([])
+})
+
+test("one athlete's test is booked once, and the next one opens on today", async () => {
+  const phone = await openScores()
+  const { page, cloud } = phone
+  phone.expectError(/ERR_/)
+  const route = `/packages/athleteScores/index?athleteId=${await idOf(phone, await nameAt(page, 0))}`
+  const date = shownPage(page).getByLabel('测试日期')
+  const before = (await ask<unknown[]>(phone, 'GET', '/records')).length
+
+  await phone.goTo(route)
+  await date.fill('2026-01-05')
+  await shownPage(page).getByLabel('100米', { exact: true }).fill('13.2')
+  cloud.control.dropNextReply('/records/batch')
+  await press(page, '保存本次测试（1 项）')
+  await press(page, '知道了')
+  await page.goBack()
+  await shownPage(page, SCORES).waitFor()
+
+  await phone.goTo(route)
+  expect(await date.inputValue()).toBe('2026-01-05')
+  await press(page, '保存本次测试（1 项）')
+  await shownPage(page, SCORES).waitFor()
+  expect(await ask(phone, 'GET', '/records')).toHaveLength(before + 1)
+
+  await phone.goTo(route)
+  expect(await date.inputValue()).toBe(cloudDay(Date.now()))
+})
+
+test("unsent scores of the phone's team page are taken over once, and its draft stays", async () => {
+  const phone = await openScores()
+  const { page } = phone
+  phone.expectError(/Failed to load resource/)
+  const oldDrafts = () =>
+    page.evaluate(() =>
+      Object.entries(localStorage).filter(([key]) => key.startsWith('pe-m-form-draft:team:')),
+    )
+  await phone.open('team.html?team=team-track&from=scenario')
+  await press(page, '成绩速记')
+  await events(page).selectOption('200m')
+  await events(page).selectOption('100m')
+  await enter(page, 0, '14.25')
+  await enter(page, 1, '15')
+  await phone.launch(SCORES)
+  const written = await oldDrafts()
+
+  await press(page, '核对旧成绩')
+  await press(page, '恢复为待核对输入')
+  await press(page, '确认恢复')
+  await press(page, '保存100米成绩（2 项）')
+  await page.getByText('已录入 2 条 100米成绩').waitFor()
+  expect(await scoresOfToday(phone)).toEqual([14.25, 15])
+
+  await press(page, '核对旧成绩')
+  await page.getByText('不能重复恢复').waitFor()
+  expect(await oldDrafts()).toEqual(written)
+})
+
+test('match mode wants an opponent, opens the new match, and lists it on return', async () => {
+  const { page } = await openTraining(`${SCORES}?mode=match`, { team: '篮球队' })
+  await press(page, '创建并进入比赛')
+  await page.getByText('请填写对手').waitFor()
+  await page.getByLabel('对手').fill('二小')
+  await page.getByLabel('比赛日期').fill('2026-01-05')
+  await press(page, '创建并进入比赛')
+  await page.waitForURL(/matches\/detail\?id=.+&mode=match/)
+  await page.goBack()
+  await shownPage(page, SCORES).getByRole('button', { name: '篮球队 vs 二小 2026-01-05' }).waitFor()
+})

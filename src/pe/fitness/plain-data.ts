@@ -1,1 +1,0 @@
-export { deepFreeze, isPlainObject } from '../../kit/plain-data.ts'

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { testCloud } from '../../../../../../stand-ins/cloud/testing.ts'
+import { marks } from '../../../../../../stand-ins/cloud/training/tables.ts'
+import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
+import { cloudDay, DAY_MS } from '../../../../../kit/cloud-days.ts'
+import { pairedPhone } from '../../../recording/testing/open-recording.ts'
+import { openCloudTeam } from '../testing/open-team.ts'
+
+const BATCH = '/attendance/batch-session-v2'
+
+/** Nine in the morning, on a day that the cloud has no marks of yet. */
+async function coach() {
+  const cloud = await testCloud()
+  const now = Date.parse(`${cloudDay(Date.now() - 2 * DAY_MS)}T09:00:00+08:00`)
+  cloud.withWorld(({ db }) => db(marks).removeWhere(() => true))
+  const world = await pairedPhone({
+    now,
+    fetch: (url, init) => fetch(url.replace(CLOUD_API, cloud.origin), init),
+  })
+  const token = cloud.control.tokenFor()
+  return {
+    world,
+    control: cloud.control,
+    open: (without?: string[]) => openCloudTeam(world, token, without),
+    stored: () => cloud.withWorld(({ db }) => db(marks).all()),
+    posts: () => world.phone.network.sent.filter(({ url }) => url.includes('batch')).length,
+  }
+}
+
+test('no earlier request is offered while a correction of it is unconfirmed', async () => {
+  const { open, control, stored } = await coach()
+  const { session, member } = await open()
+  const offer = session.channel.unconfirmed?.(session.sheet.value)
+  session.marking.toggleAttend(member(0))
+  control.failNext(503, BATCH)
+  await session.sending.submitAll()
+  session.marking.toggleAttend(member(0))
+  session.marking.confirmLeave({ reason: '', return_date: '' })
+  expect(offer?.value?.text).toMatch(/^1 次考勤回执待确认/)
+
+  control.dropNextReply(BATCH)
+  await session.sending.submitAll()
+  expect(offer?.value).toBeUndefined()
+
+  session.marking.toggleAttend(member(1))
+  expect(offer?.value?.text).toMatch(/^1 次考勤回执待确认/)
+  await offer?.value?.retry?.()
+  expect(stored().find(({ athleteId }) => athleteId === member(0).member_id)?.status).toBe('leave')
+  expect(offer?.value).toBeUndefined()
+})
+
+test('all present without a read-back is a failure, and nothing is sent', async () => {
+  const { open, control, posts } = await coach()
+  const { session, said } = await open()
+  control.failNext(503)
+  await session.sending.submitAll()
+  expect([said(), posts()]).toEqual(['提交失败：未能核对云端当天记录，本次没有提交，请重试', 0])
+})
+
+test('a draft keeps its half of the day only while it holds work', async () => {
+  const { world, open, stored } = await coach()
+  const morning = await open()
+  morning.session.marking.toggleAttend(morning.member(0))
+  await world.phone.clock.advance(6 * 3_600_000)
+  await (await open()).session.sending.submitAll()
+  expect([...new Set(stored().map(({ session }) => session))]).toEqual(['morning'])
+  expect((await open()).session.work.value.attSession).toBe('afternoon')
+})
+
+test('results do not go out under another account', async () => {
+  const { open, control, posts } = await coach()
+  const { session, cloud, enter, rows, said } = await open()
+  session.choices.chooseTab('record')
+  enter(0, '14.8')
+  cloud.setSession(control.tokenFor(), 's1', 0, 'a2')
+  await session.sending.submitAll()
+  expect([said(), posts(), rows()]).toEqual([expect.stringContaining('账号或学校已切换'), 0, ['14.8']])
+})
+
+test('rows of an event that is no longer taken go out under no other, and can be taken back', async () => {
+  const { open, posts } = await coach()
+  const first = await open()
+  first.session.choices.chooseTab('record')
+  first.session.editor.chooseEvent('lj')
+  first.enter(0, '4.1')
+
+  const { session, rows, said } = await open(['lj'])
+  expect([session.work.value.event, rows()]).toEqual(['100m', []])
+  session.editor.chooseEvent('lj')
+  await session.sending.submitAll()
+  expect([rows(), said(), posts()]).toEqual([['4.1m'], '提交失败：该项目云端暂不支持，请换用其他项目', 0])
+  expect(session.notice.value).toContain('跳远')
+  session.editor.undoRecent()
+  session.choices.chooseTab('attend')
+  expect(session.work.value.tab).toBe('attend')
+})
