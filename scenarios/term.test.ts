@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../src/kit/time/cloud-days.ts'
 import { trialAccess } from '../stand-ins/owners.ts'
 import { cloudBooks, computerBooks } from './term/books.ts'
 import { callRollAlone, moveWorkOver, registerAndTypeClass } from './term/first-day.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { athletes, marks, records, teamMembers } from '../../stand-ins/cloud/training/tables.ts'
 import { answer, says } from '../support/fitness.ts'
 import { openPhone } from '../support/phone.ts'

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { cloudDay } from '../../src/kit/cloud-days.ts'
+import { cloudDay } from '../../src/kit/time/cloud-days.ts'
 import { teams } from '../../stand-ins/cloud/training/tables.ts'
 import { register } from '../support/account.ts'
 import type { Phone } from '../support/phone.ts'

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { marks } from '../../stand-ins/cloud/training/tables.ts'
 import { defaultOwner } from '../../stand-ins/owners.ts'
 import { openPhone, type Phone } from '../support/phone.ts'

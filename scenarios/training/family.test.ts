@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { pushDevices } from '../../stand-ins/cloud/training/parents/messages.ts'
 import { leaves } from '../../stand-ins/cloud/training/parents/tables.ts'
 import { athletes, marks } from '../../stand-ins/cloud/training/tables.ts'

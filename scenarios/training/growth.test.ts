@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudDay } from '../../src/kit/cloud-days.ts'
+import { cloudDay } from '../../src/kit/time/cloud-days.ts'
 import { athletes, marks } from '../../stand-ins/cloud/training/tables.ts'
 import { openTraining, shownPage, trainingPhone, vaultOpen } from '../support/training.ts'
 

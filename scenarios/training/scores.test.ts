@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { cloudDay } from '../../src/kit/cloud-days.ts'
+import { cloudDay } from '../../src/kit/time/cloud-days.ts'
 import type { ScoreRecord } from '../../src/training/records/records-api.ts'
 import { enter, events } from '../support/team-page.ts'
 import { openTraining, shownPage, type TrainingPhone, vaultOpen } from '../support/training.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { otherTeacher, parentOwner } from '../owners.ts'
 import { memberships } from './accounts/tables.ts'
 import { bearer, testCloud } from './testing.ts'

@@ -1,7 +1,7 @@
 import type { Business } from '../../src/pe/analysis/history/history-feed.ts'
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
 import type { Trouble } from '../common/trouble.ts'
-import type { Device } from './device.ts'
+import type { Device } from './identity/device.ts'
 import { localDate, weekdayOf } from './school/calendar.ts'
 import { fifthGrade, studentRow } from './school/roster.ts'
 import type { School } from './school/school.ts'

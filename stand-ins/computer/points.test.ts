@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { award, reversalOf, tap } from '../../src/pe/points/testing/messages.ts'
 import { defaultOwner } from '../owners.ts'
 import { configurationOf } from './configuration.ts'
-import { openDevice } from './device.ts'
+import { openDevice } from './identity/device.ts'
 import { makeSchool } from './school/school.ts'
 import { openWorkspace } from './workspace.ts'
 

@@ -1,11 +1,11 @@
 import { join } from 'node:path'
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
 import { type Books, openBooks } from './books/books.ts'
-import type { Device } from './device.ts'
+import type { Device } from './identity/device.ts'
 import { type Inbox, openInbox } from './inbox.ts'
 import { earlierRecords } from './school/earlier-records.ts'
 import type { School } from './school/school.ts'
-import { openStaging, type Staging } from './staging.ts'
+import { openStaging, type Staging } from './transfers/staging.ts'
 
 /** What the computer holds for one teacher at one school; another one sees nothing of it. */
 export interface Workspace {

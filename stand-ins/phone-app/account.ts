@@ -1,7 +1,7 @@
 import type { AccountErrorCode } from '../../src/kit/account/codes.ts'
 import type { AccountPhase } from '../../src/kit/account/phases.ts'
 import type { AccountIdentity, HostAccountSnapshot } from '../../src/kit/account/snapshot.ts'
-import { DAY_MS } from '../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import type { OpenedSession } from '../cloud/accounts/sessions.ts'
 import { defaultOwner, otherSchool, otherTeacher, parentOwner } from '../owners.ts'
 import { Refusal } from './refusal.ts'

@@ -1,6 +1,6 @@
 import type { ComponentChildren, FunctionComponent, VNode } from 'preact'
-import { escapeText } from '../escape-text.ts'
 import type { Fields } from '../plain-data.ts'
+import { escapeText } from '../text/escape-text.ts'
 
 const VOID = new Set(['br', 'hr', 'img', 'input'])
 

@@ -1,5 +1,5 @@
-import { localDate } from '../../kit/local-date.ts'
 import { entryOf, textOf } from '../../kit/plain-data.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 
 export const FEEDBACK_TYPES = {
   bug: '故障/报错',

@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { plainScripts } from '../../../build/plain-scripts.ts'
 import { buildScript } from '../../../build/scripts.ts'
-import type { PE_FINAL_APP_UTILS } from './final-app-utils.ts'
-import type { PE_M_FINAL_BATCH_TRANSFER } from './final-batch-transfer.ts'
-import type { PE_FINAL_SCORE } from './final-score.ts'
+import type { PE_FINAL_APP_UTILS } from './published/app-utils.ts'
+import type { PE_M_FINAL_BATCH_TRANSFER } from './published/batch-transfer.ts'
+import type { PE_FINAL_SCORE } from './published/score.ts'
 import { batchOf, SCORES } from './testing/sample-batch.ts'
 
 /** A core as the teacher's computer gets it: one built file, and nothing beside it. */

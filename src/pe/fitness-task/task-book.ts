@@ -1,5 +1,5 @@
 import type { Clock, KeyStore, Random } from '../../kit/env/env.ts'
-import { localDate } from '../../kit/local-date.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 import {
   classStudents,
   countProgress,

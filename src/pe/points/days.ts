@@ -1,4 +1,4 @@
-import { localDate } from '../../kit/local-date.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 
 /** The calendar day of a time, in this machine's time zone, as YYYY-MM-DD. */
 export function dayOf(time: Date): string {

@@ -1,5 +1,5 @@
-import { escapeText } from '../../kit/escape-text.ts'
 import { publish } from '../../kit/publish.ts'
+import { escapeText } from '../../kit/text/escape-text.ts'
 import { safeFileName } from './page/file-name.ts'
 import { buildHtml } from './page/html.ts'
 import { open, reserve } from './page/open.ts'

@@ -1,4 +1,4 @@
-import { cloudDay, dayBoundsOf, halfDayAt, normalizeAttendanceSession } from '../../kit/cloud-days.ts'
+import { cloudDay, dayBoundsOf, halfDayAt, normalizeAttendanceSession } from '../../kit/time/cloud-days.ts'
 import { createAppSignIn } from './app-sign-in.ts'
 import { cloudEventOf, cloudEventUsable, EVENT_MAP } from './events.ts'
 import { createLoads } from './loads.ts'

@@ -1,5 +1,5 @@
-import { localDate } from '../../kit/local-date.ts'
 import { fieldsOf, isMap } from '../../kit/plain-data.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 import { demandOk, failure, rowsOf } from './envelope.ts'
 import { catalogOf, type SportsCatalog } from './events.ts'
 import { type Reads, teamPath } from './reads.ts'

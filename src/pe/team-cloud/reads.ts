@@ -1,5 +1,5 @@
-import { dayBoundsOf, normalizeAttendanceSession } from '../../kit/cloud-days.ts'
 import type { Fields } from '../../kit/plain-data.ts'
+import { dayBoundsOf, normalizeAttendanceSession } from '../../kit/time/cloud-days.ts'
 import { demandOk, failure, rowsOf } from './envelope.ts'
 import type { Requests } from './requests.ts'
 import type { CloudPlan, CloudTeam, CloudTeamDetail } from './team-config.ts'

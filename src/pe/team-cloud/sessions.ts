@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../kit/cloud-days.ts'
 import { type Fields, fieldsOf } from '../../kit/plain-data.ts'
+import { DAY_MS } from '../../kit/time/cloud-days.ts'
 import { failure } from './envelope.ts'
 import { type CloudWorld, readStored } from './world.ts'
 

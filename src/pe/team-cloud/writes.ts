@@ -1,4 +1,4 @@
-import { normalizeAttendanceSession } from '../../kit/cloud-days.ts'
+import { normalizeAttendanceSession } from '../../kit/time/cloud-days.ts'
 import { type ApiEnvelope, demandOk, failure } from './envelope.ts'
 import { teamPath } from './reads.ts'
 import { NEW_ATHLETE_PATH, type Requests, SESSION_BATCH_PATH } from './requests.ts'

@@ -1,4 +1,4 @@
-import { localDate } from '../../kit/local-date.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 import { GRADE_CN } from '../class-key.ts'
 import { growthCurve, pbBoard } from './boards.ts'
 import { EVENT_ALIAS, EVENT_GROUPS, EVENTS, eventLabel, isBetter } from './events.ts'

@@ -1,5 +1,5 @@
-import { localDate } from '../../kit/local-date.ts'
 import { listOf } from '../../kit/plain-data.ts'
+import { localDate } from '../../kit/time/local-date.ts'
 import { isActive, isInjured } from './statuses.ts'
 
 export const DOW_CN: readonly string[] = ['日', '一', '二', '三', '四', '五', '六']

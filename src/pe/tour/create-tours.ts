@@ -1,9 +1,9 @@
 import type { Env } from '../../kit/env/env.ts'
+import { placeChip, showChip } from './chip.ts'
+import type { TourDefinition, TourTable } from './definition.ts'
+import { runTour, type TourRun } from './run.ts'
 import { createSeenRecord, KEY } from './seen-record.ts'
-import { placeChip, showChip } from './tour-chip.ts'
-import type { TourDefinition, TourTable } from './tour-definition.ts'
-import { runTour, type TourRun } from './tour-run.ts'
-import { loadSheet } from './tour-sheet.ts'
+import { loadSheet } from './style-sheet.ts'
 
 /** Pages that teachers pass all day long need no chip. */
 const WITHOUT_CHIP = 'home'

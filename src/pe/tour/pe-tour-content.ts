@@ -5,7 +5,7 @@ import * as operators from './content/operators.ts'
 import * as results from './content/results.ts'
 import * as sport from './content/sport.ts'
 import * as workbench from './content/workbench.ts'
-import type { TourTable } from './tour-definition.ts'
+import type { TourTable } from './definition.ts'
 
 /** What the guided tours say, by page key. */
 export const PE_TOUR_CONTENT = publish<TourTable>('PE_TOUR_CONTENT', {

@@ -2,7 +2,7 @@ import './pe-tour.css'
 import { browserEnv } from '../../kit/env/browser-env.ts'
 import { publish, published } from '../../kit/publish.ts'
 import { createTours } from './create-tours.ts'
-import type { TourTable } from './tour-definition.ts'
+import type { TourTable } from './definition.ts'
 
 const { currentScript } = document
 const folder = currentScript instanceof HTMLScriptElement ? currentScript.src : document.baseURI

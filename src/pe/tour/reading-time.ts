@@ -1,4 +1,4 @@
-import type { TourStep } from './tour-definition.ts'
+import type { TourStep } from './definition.ts'
 
 const LEAST_MS = 1200
 const CHARACTER_MS = 45

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { PE_TOUR_CONTENT } from './pe-tour-content.ts'
+import { placeCard } from './place.ts'
 import { readingSeconds } from './reading-time.ts'
 import { createSeenRecord, KEY } from './seen-record.ts'
-import { placeCard } from './tour-place.ts'
 
 test('every step can be read in three to six seconds', () => {
   const steps = Object.entries(PE_TOUR_CONTENT).flatMap(([key, tour]) =>

@@ -1,5 +1,5 @@
-import type { HalfDay } from '../../kit/cloud-days.ts'
 import { type Fields, fieldsOf, isMap, parseJson } from '../../kit/plain-data.ts'
+import type { HalfDay } from '../../kit/time/cloud-days.ts'
 import type { Device } from '../runtime/device/device.ts'
 import type { ClientDeps, TrainingApiClient } from './client.ts'
 import type { ApiEnvelope } from './envelope.ts'

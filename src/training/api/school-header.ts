@@ -1,4 +1,4 @@
-import { fromUrl64 } from '../../kit/bytes.ts'
+import { fromUrl64 } from '../../kit/bytes/encodings.ts'
 import { fieldsOf, parseJson } from '../../kit/plain-data.ts'
 import type { Identity } from '../identity/identity.ts'
 import { isParentUrl } from './paths.ts'

@@ -1,5 +1,5 @@
-import { type HalfDay, halfDayAt } from '../../kit/cloud-days.ts'
 import { deepFreeze, listOf } from '../../kit/plain-data.ts'
+import { type HalfDay, halfDayAt } from '../../kit/time/cloud-days.ts'
 
 export interface SessionPlan {
   /** Monday is 1, Sunday 7. */

@@ -1,4 +1,4 @@
-import { cloudDay, DAY_MS, UTC8_OFFSET_MS } from '../../kit/cloud-days.ts'
+import { cloudDay, DAY_MS, UTC8_OFFSET_MS } from '../../kit/time/cloud-days.ts'
 import { plansForTeam } from './team-plans.ts'
 
 /** The schools' calendar, whatever the device's time zone. Logic hands the "today" functions its clock's time. */

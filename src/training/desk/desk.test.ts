@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '../../kit/cloud-days.ts'
+import { DAY_MS } from '../../kit/time/cloud-days.ts'
 import { readInputs } from './entry/inputs.ts'
 import { scoreWithUnit, shortRecordDate } from './formats.ts'
 import { averageImprovement, growthRowsOf } from './growth/rows.ts'

@@ -1,4 +1,4 @@
-import { cloudDay } from '../../kit/cloud-days.ts'
+import { cloudDay } from '../../kit/time/cloud-days.ts'
 import { formatScore } from '../catalogue/scores.ts'
 import { findSubEvent, type SubEvent } from '../catalogue/sub-events.ts'
 

@@ -1,5 +1,5 @@
+import { failureText } from '../../kit/text/failure-text.ts'
 import type { Training } from '../create-training.ts'
-import { failureText } from '../failure-text.ts'
 import type { TrainingOwner } from '../identity/people.ts'
 import type { RecordIntent } from '../records/intent.ts'
 import { lapUnconfirmed, type StopwatchRound } from '../records/stopwatch-round.ts'

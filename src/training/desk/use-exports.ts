@@ -1,4 +1,4 @@
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../kit/text/failure-text.ts'
 import { useCurrentSchool } from '../page-kit/role.ts'
 import { useTraining } from '../use-training.ts'
 import { subEventName } from './formats.ts'

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../kit/bytes.ts'
+import { toBase64 } from '../../kit/bytes/encodings.ts'
 import type { Env } from '../../kit/env/env.ts'
 import { fieldsOf } from '../../kit/plain-data.ts'
 import type { Current } from '../identity/people.ts'

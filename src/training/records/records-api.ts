@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../kit/cloud-days.ts'
 import type { Clock } from '../../kit/env/env.ts'
+import { DAY_MS } from '../../kit/time/cloud-days.ts'
 import type { TrainingApiClient } from '../api/client.ts'
 import type { ApiEnvelope } from '../api/envelope.ts'
 import { apiPath, type Query } from '../api/paths.ts'

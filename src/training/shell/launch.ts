@@ -1,5 +1,5 @@
-import { closeTopLayer } from '../../kit/ui/open-layers.ts'
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../kit/text/failure-text.ts'
+import { closeTopLayer } from '../../kit/ui/layers/open-layers.ts'
 import type { PageServices } from '../page-kit/services.ts'
 
 /** Once for each page load, before the first drawing: the pages' guards then join the link begun here. */

@@ -1,6 +1,6 @@
 import { batch, type Signal, signal, untracked } from '@preact/signals'
+import { failureText } from '../../kit/text/failure-text.ts'
 import { setEventUniverse } from '../catalogue/sub-events.ts'
-import { failureText } from '../failure-text.ts'
 import type { Identity } from '../identity/identity.ts'
 import type { Current } from '../identity/people.ts'
 import type { TrainingEnv } from '../training-env.ts'

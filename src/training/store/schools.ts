@@ -1,7 +1,7 @@
 import { batch } from '@preact/signals'
 import { listOf } from '../../kit/plain-data.ts'
+import { failureText } from '../../kit/text/failure-text.ts'
 import type { SchoolReply } from '../api/endpoints/schools.ts'
-import { failureText } from '../failure-text.ts'
 import type { Reloads } from './backup.ts'
 import type { StoreDeps } from './deps.ts'
 import { RESET_VALUES } from './state.ts'

@@ -1,6 +1,6 @@
 import { batch } from '@preact/signals'
+import { failureText } from '../../kit/text/failure-text.ts'
 import type { SignIn } from '../api/endpoints/auth.ts'
-import { failureText } from '../failure-text.ts'
 import { TEACHER_KEYS } from '../identity/app-session.ts'
 import type { TrainingUser } from '../identity/people.ts'
 import type { StoreDeps } from './deps.ts'

@@ -1,3 +1,4 @@
+import { sha256Hex } from '../../kit/bytes/text-digest.ts'
 import {
   type PhoneOptions,
   type TestApp,
@@ -6,7 +7,6 @@ import {
   testApp,
   testPhone,
 } from '../../kit/env/test-env.ts'
-import { sha256Hex } from '../../kit/text-digest.ts'
 import { createTraining, type Training } from '../create-training.ts'
 import type { PageFrame, TrainingEnv } from '../training-env.ts'
 import { type SmallCloud, smallCloud } from './small-cloud.ts'

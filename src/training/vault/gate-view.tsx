@@ -1,5 +1,5 @@
-import { Button } from '../../kit/ui/button.tsx'
-import { Dialog } from '../../kit/ui/dialog.tsx'
+import { Button } from '../../kit/ui/controls/button.tsx'
+import { Dialog } from '../../kit/ui/layers/dialog.tsx'
 import { Mask } from '../runtime/overlays/mask.tsx'
 import { useTraining } from '../use-training.ts'
 import type { VaultStatus } from './vault.ts'

@@ -1,5 +1,5 @@
 import { batch, computed, effect, type ReadonlySignal, type Signal, signal, untracked } from '@preact/signals'
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../kit/text/failure-text.ts'
 import type { HostAccountBridge } from '../identity/host-account-bridge.ts'
 import type { Identity } from '../identity/identity.ts'
 import type { TrainingEnv } from '../training-env.ts'

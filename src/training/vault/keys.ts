@@ -1,5 +1,5 @@
+import { sha256Hex } from '../../kit/bytes/text-digest.ts'
 import { parseJson } from '../../kit/plain-data.ts'
-import { sha256Hex } from '../../kit/text-digest.ts'
 import { ownerScope, type TrainingOwner } from '../identity/people.ts'
 
 export const STOPWATCH_PREFIX = 'pe-stopwatch-v1:'

@@ -1,5 +1,5 @@
 import { isMap, parseJson } from '../../kit/plain-data.ts'
-import { failureText } from '../failure-text.ts'
+import { failureText } from '../../kit/text/failure-text.ts'
 import type { TrainingOwner } from '../identity/people.ts'
 import type { Changes, Contents } from './contents.ts'
 import type { Cipher } from './format.ts'

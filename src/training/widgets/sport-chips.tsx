@@ -1,4 +1,4 @@
-import { Chip, ChipRail } from '../../kit/ui/chip.tsx'
+import { Chip, ChipRail } from '../../kit/ui/controls/chip.tsx'
 import { sportPositions } from '../catalogue/sport-positions.ts'
 import { SPORT_LABELS, type SportKey } from '../catalogue/sports.ts'
 import { Icon } from './icon.tsx'

@@ -1,4 +1,4 @@
-import '../../kit/ui/chip.css'
+import '../../kit/ui/controls/chip.css'
 
 interface SwitchProps<Key> {
   options: readonly { key: Key; label: string }[]

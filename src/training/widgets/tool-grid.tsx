@@ -1,4 +1,4 @@
-import { SectionHead } from '../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../kit/ui/layout/section-head.tsx'
 import { findSubEvent } from '../catalogue/sub-events.ts'
 import { type FieldTool, fieldToolsFor } from './field-tools.ts'
 import { Icon } from './icon.tsx'

@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../common/refusal.ts'
 import type { World } from '../ground/route.ts'
 import { digestOf, newSecret } from '../ground/secrets.ts'

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, dayBoundsOf } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, dayBoundsOf } from '../../../src/kit/time/cloud-days.ts'
 
 /** Trimmed, not empty, and no longer than this. */
 export const text = (most: number) => v.pipe(v.string(), v.trim(), v.nonEmpty(), v.maxLength(most))

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { queryNumber } from '../ground/fields.ts'
 import { type Family, found, route } from '../ground/route.ts'
 import { numberedTable } from '../ground/store.ts'

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { id } from '../ground/fields.ts'
 import { type Family, found, type Route, route, type World } from '../ground/route.ts'
 import { numberedTable } from '../ground/store.ts'

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, DAY_MS, type HalfDay, halfDayAt } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS, type HalfDay, halfDayAt } from '../../../src/kit/time/cloud-days.ts'
 import { dayRangeUtc8, timeStrUtc8 } from '../../../src/training/catalogue/utc8-dates.ts'
 import { Refusal } from '../../common/refusal.ts'
 import { teacher } from '../accounts/guards.ts'

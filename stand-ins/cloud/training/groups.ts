@@ -1,6 +1,6 @@
 import * as v from 'valibot'
-import { cloudDay } from '../../../src/kit/cloud-days.ts'
 import { sumOf } from '../../../src/kit/numbers.ts'
+import { cloudDay } from '../../../src/kit/time/cloud-days.ts'
 import {
   EVENT_HIGHER_BETTER,
   type EventKey,

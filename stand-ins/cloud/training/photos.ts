@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, type HalfDay } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, type HalfDay } from '../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../common/refusal.ts'
 import { type AtSchool, teacher } from '../accounts/guards.ts'
 import { id } from '../ground/fields.ts'

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../common/refusal.ts'
 import { defaultOwner } from '../../owners.ts'
 import { teacher } from '../accounts/guards.ts'

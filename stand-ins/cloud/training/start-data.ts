@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { classNames } from '../../computer/school/names.ts'
 import { defaultOwner } from '../../owners.ts'
 import type { World } from '../ground/route.ts'

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay, DAY_MS } from '../../../src/kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../../src/kit/time/cloud-days.ts'
 import { EVENT_HIGHER_BETTER, EventOrder } from '../../../src/training/catalogue/sports.ts'
 import { dayRangeUtc8, weekdayUtc8 } from '../../../src/training/catalogue/utc8-dates.ts'
 import { teacher } from '../accounts/guards.ts'

@@ -1,4 +1,4 @@
-import type { HalfDay } from '../../../src/kit/cloud-days.ts'
+import type { HalfDay } from '../../../src/kit/time/cloud-days.ts'
 import { numberedTable, table } from '../ground/store.ts'
 
 export interface Athlete {

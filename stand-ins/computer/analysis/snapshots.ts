@@ -6,7 +6,7 @@ import { createCatalogue } from '../../../src/pe/entrance/catalogue/catalogue.ts
 import { PE_ENTRANCE_CORE } from '../../../src/pe/entrance/entrance-core.ts'
 import { Refusal } from '../../common/refusal.ts'
 import { defaultOwner, otherSchool } from '../../owners.ts'
-import type { Device } from '../device.ts'
+import type { Device } from '../identity/device.ts'
 import type { School } from '../school/school.ts'
 import type { Workspace } from '../workspace.ts'
 import { mirrorOf } from './mirror.ts'

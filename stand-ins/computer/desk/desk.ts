@@ -8,7 +8,7 @@ import type { ReceivedRecord } from '../inbox.ts'
 import { pageFile, pageScript } from '../page-files.ts'
 import type { Todo } from '../school/classroom.ts'
 import { sampleWorkbooks } from '../school/fitness/samples.ts'
-import type { Transfer } from '../staging.ts'
+import type { Transfer } from '../transfers/staging.ts'
 
 /** What the desk page shows. */
 export interface DeskState {

@@ -1,4 +1,4 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { type ItemKey, keysOf, SYNC_CHANGE_ITEMS, UNITS } from '../../fitness/items.ts'
 import { calculateBoundFitness } from '../../fitness/rules/bound-calculator.ts'
 import type { BoundFitnessInput } from '../../fitness/rules/bound-input.ts'

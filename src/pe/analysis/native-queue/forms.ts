@@ -1,6 +1,6 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
+import { sha256Hex } from '../../../kit/bytes/text-digest.ts'
 import { hasExactly } from '../../../kit/plain-data.ts'
-import { sha256Hex } from '../../../kit/text-digest.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { SYNC_CHANGE_ITEMS, UNITS } from '../../fitness/items.ts'
 import { PACKAGE_KEY } from '../../fitness/rules/rules.ts'
 

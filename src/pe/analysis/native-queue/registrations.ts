@@ -1,5 +1,5 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
 import { entryOf, type Fields, fieldsOf, hasExactly, isCount, isMap } from '../../../kit/plain-data.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { type BoundStudent, type BoundTask, changeOf } from './bound-task.ts'
 import { demand, isText, isUuid, type NativeTaskRef, type QueueOwner, readTaskRef, taskKey } from './forms.ts'
 

@@ -1,5 +1,5 @@
-import { canonicalText, sameData } from '../../../kit/canonical-text.ts'
 import { fieldsOf, hasExactly, isCount } from '../../../kit/plain-data.ts'
+import { canonicalText, sameData } from '../../../kit/text/canonical-text.ts'
 import { keysOf, type Sex } from '../../fitness/items.ts'
 import { verifyRulePackage } from '../../fitness/rules/package.ts'
 import type { FitnessRuleSnapshot, FitnessRules } from '../../fitness/rules/rules.ts'

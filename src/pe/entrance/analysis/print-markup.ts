@@ -1,4 +1,4 @@
-import { escapeText } from '../../../kit/escape-text.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 
 /** Finished markup. Anything that is not of this kind is escaped on its way in, so nobody can forget to. */
 class Markup {

@@ -1,6 +1,6 @@
 import type { Clock } from '../../../kit/env/env.ts'
-import { localDate } from '../../../kit/local-date.ts'
 import { listOf } from '../../../kit/plain-data.ts'
+import { localDate } from '../../../kit/time/local-date.ts'
 import type { AnalyzedRecord } from '../record.ts'
 import { type EntranceProject, ESTIMATED_NOTICE } from '../standard.ts'
 import { countdownText } from './countdown.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PE_M_FINAL_CONFIG } from '../final-config.ts'
+import { PE_M_FINAL_CONFIG } from '../published/config.ts'
 
 const { confirmed, makePayload } = PE_M_FINAL_CONFIG
 const owner = { accountId: 'a', workspaceId: 'w' }

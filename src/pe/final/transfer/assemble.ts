@@ -1,5 +1,5 @@
-import { fromBase64, toBase64 } from '../../../kit/bytes.ts'
-import { CHUNK_BYTES, type Digest, MAX_BYTES } from '../../../kit/digested-parts.ts'
+import { CHUNK_BYTES, type Digest, MAX_BYTES } from '../../../kit/bytes/digested-parts.ts'
+import { fromBase64, toBase64 } from '../../../kit/bytes/encodings.ts'
 import { deepFreeze, listOf } from '../../../kit/plain-data.ts'
 import { BATCH_ID } from '../local-batch/batch.ts'
 import { isSameOwner, isTextLike, readOwner, readRecord, type TransferOwner } from './member-rules.ts'

@@ -1,4 +1,4 @@
-import { cutIntoParts, type Digest, type DigestedPart, MAX_BYTES } from '../../../kit/digested-parts.ts'
+import { cutIntoParts, type Digest, type DigestedPart, MAX_BYTES } from '../../../kit/bytes/digested-parts.ts'
 import { deepFreeze } from '../../../kit/plain-data.ts'
 import type { TransferOwner } from './member-rules.ts'
 import { type FinalBatchSnapshot, normalize } from './snapshot.ts'

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { cutIntoParts } from '../../../kit/digested-parts.ts'
-import { PE_M_FINAL_BATCH_TRANSFER } from '../final-batch-transfer.ts'
+import { cutIntoParts } from '../../../kit/bytes/digested-parts.ts'
 import { updateLocalCell } from '../local-batch/changes.ts'
+import { PE_M_FINAL_BATCH_TRANSFER } from '../published/batch-transfer.ts'
 import { AS_SCORES, BATCH, batchOf, SCORES } from '../testing/sample-batch.ts'
 
 const { create, assemble } = PE_M_FINAL_BATCH_TRANSFER

@@ -1,4 +1,4 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { demand, failingAs } from '../store/errors.ts'
 import { type BindingRequest, REQUEST_FIELDS, readRequest } from './bind-correction.ts'
 import { bindingFor, isAddressed } from './binding.ts'

@@ -1,5 +1,5 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
 import { fieldsOf } from '../../../kit/plain-data.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import type { Reading } from '../store/database.ts'
 import { demand, failingAs } from '../store/errors.ts'
 import type { AuditState } from './audit-state.ts'

@@ -1,6 +1,6 @@
 import { wrap } from 'idb'
 import { expect, test } from 'vitest'
-import { canonicalText } from '../../../kit/canonical-text.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { createBuiltinRulePackage } from '../rules/package.ts'
 import { imported, testComputer } from '../store/testing/computer.ts'
 import { syncScoreRuleVersion } from '../tables/lookup-tables.ts'

@@ -1,4 +1,4 @@
-import { canonicalText } from '../../../kit/canonical-text.ts'
+import { canonicalText } from '../../../kit/text/canonical-text.ts'
 import { isUuid } from '../batch/score-provenance.ts'
 import { type MeasuredItem, SYNC_CHANGE_ITEMS } from '../items.ts'
 import { demand, failingAs } from '../store/errors.ts'

@@ -1,5 +1,5 @@
-import { sameData } from '../../../kit/canonical-text.ts'
 import { type Fields, isSet } from '../../../kit/plain-data.ts'
+import { sameData } from '../../../kit/text/canonical-text.ts'
 import { entriesOf } from '../items.ts'
 import type { FitnessRules } from '../rules/rules.ts'
 import type { Reading } from '../store/database.ts'

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { sha256Hex } from '../../../kit/text-digest.ts'
+import { sha256Hex } from '../../../kit/bytes/text-digest.ts'
 import { PEFitnessBoundCalculator } from '../fitness-bound-calculator.ts'
 import { PEFitnessRulePackage } from '../fitness-rule-package.ts'
 import type { BoundFitnessInput } from './bound-input.ts'

@@ -1,5 +1,5 @@
+import { sha256Hex } from '../../../kit/bytes/text-digest.ts'
 import { deepFreeze, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
-import { sha256Hex } from '../../../kit/text-digest.ts'
 import { EXPECTED, UNITS } from '../items.ts'
 import { physicalRange } from '../scoring/plausibility.ts'
 import { PE_DERIVE } from '../tables/derive-data.ts'

@@ -1,6 +1,6 @@
-import { sameData } from '../../../kit/canonical-text.ts'
 import type { KeyStore } from '../../../kit/env/env.ts'
 import { entryOf, fieldsOf, parseJson, setEntry } from '../../../kit/plain-data.ts'
+import { sameData } from '../../../kit/text/canonical-text.ts'
 import type { StoreBase } from './base.ts'
 import { type FitnessBatchIndex, findBatch, writeIndexStrict } from './batch-index.ts'
 import { type BatchSnapshot, deleteRows, loadBatchRaw, rowsOf } from './batch-rows.ts'

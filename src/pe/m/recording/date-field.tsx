@@ -1,4 +1,4 @@
-import '../../../kit/ui/field.css'
+import '../../../kit/ui/controls/field.css'
 import { Icon } from '../../../kit/ui/icon.tsx'
 import { DOW_CN, weekdayOf } from '../shell/schedule/times.ts'
 

@@ -1,7 +1,7 @@
 import '../shell/navigation/navigation.ts'
 import { type ComponentChild, type ComponentChildren, render } from 'preact'
 import type { PageWorld } from '../../../kit/env/env.ts'
-import { PageHeader, StatePill } from '../../../kit/ui/page-header.tsx'
+import { PageHeader, StatePill } from '../../../kit/ui/layout/page-header.tsx'
 import { backLink } from '../hub/chrome/page-frame.tsx'
 import { QueueBarPlace } from '../hub/chrome/queue-bar.tsx'
 import type { MHub } from '../hub/mhub-api.ts'

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef } from 'preact/hooks'
-import { Notice } from '../../../kit/ui/notice.tsx'
+import { Notice } from '../../../kit/ui/status/notice.tsx'
 import type { MHub } from '../hub/mhub-api.ts'
 import type { HubConfig } from '../hub/records.ts'
-import { type ClassRoster, readClassAddress, unassignedNotice } from '../recording/class-roster.ts'
+import { type ClassRoster, readClassAddress, unassignedNotice } from '../recording/class/roster.ts'
 import { PageFrame, type PageFrameProps } from '../recording/start-page.tsx'
 import {
   type BlockedKind,

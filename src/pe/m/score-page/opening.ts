@@ -4,7 +4,7 @@ import {
   type ClassRoster,
   findRoster,
   readClassAddress,
-} from '../recording/class-roster.ts'
+} from '../recording/class/roster.ts'
 import { type BlockedKind, blockedKind } from '../score-entry/class-scope/score-classes.ts'
 import { openTasks, type TestTask, taskRows } from '../score-entry/test-task/rules.ts'
 

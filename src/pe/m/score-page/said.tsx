@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
-import { TextButton } from '../../../kit/ui/button.tsx'
-import { Notice } from '../../../kit/ui/notice.tsx'
+import { TextButton } from '../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../kit/ui/status/notice.tsx'
 import type { Message } from '../recording/messages.ts'
 import './said.css'
 

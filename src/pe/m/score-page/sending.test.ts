@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HandOver } from '../recording/hand-over.ts'
+import type { HandOver } from '../recording/sending/hand-over.ts'
 import { createSending, type Unsent } from './sending.ts'
 
 test('a record that cannot be handed over holds up its own chain alone, which goes on in order at the next run', async () => {

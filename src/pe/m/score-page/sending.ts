@@ -1,9 +1,9 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import { errorText } from '../../../kit/text/error-text.ts'
 import type { MessageType, SubmitMeta, SubmitResult } from '../hub/records.ts'
-import type { HandOver, NumberedRecord } from '../recording/hand-over.ts'
 import { PageEnded } from '../recording/page-life.ts'
-import type { ReceiptChecks } from '../recording/receipt-checks.ts'
+import type { HandOver, NumberedRecord } from '../recording/sending/hand-over.ts'
+import type { ReceiptChecks } from '../recording/sending/receipt-checks.ts'
 
 /** A record that has its number in a draft, and is not known to be in the outbox. */
 export interface Unsent {

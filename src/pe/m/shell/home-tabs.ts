@@ -1,4 +1,4 @@
-import type { Tab } from '../../../kit/ui/tab-bar.tsx'
+import type { Tab } from '../../../kit/ui/layout/tab-bar.tsx'
 
 /** Under it this browser tab keeps the panel that the home page opens with. */
 export const TAB_KEY = 'pe-m-tab'

@@ -1,5 +1,5 @@
-import { escapeText } from '../../../kit/escape-text.ts'
 import { type Fields, textOf } from '../../../kit/plain-data.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 import { type Figure, readFigures, shown, TONE_COLOURS } from './figures.ts'
 
 const RING_LENGTH = 2 * Math.PI * 52

@@ -1,5 +1,5 @@
-import { escapeText } from '../../../kit/escape-text.ts'
 import { fieldsOf, listOf, textOf } from '../../../kit/plain-data.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 
 export const TONE_COLOURS = { good: '#287249', warn: '#a96513', bad: '#b64136', neutral: '#819084' }
 

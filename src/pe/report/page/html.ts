@@ -1,5 +1,5 @@
-import { escapeText } from '../../../kit/escape-text.ts'
 import { fieldsOf, listOf, textOf } from '../../../kit/plain-data.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 import type { ReportSnapshot } from '../snapshot.ts'
 import windowScript from '../window/main.ts?built-text'
 import { cards, readFigures, shown } from './figures.ts'

@@ -1,4 +1,4 @@
-import { escapeText } from '../../../kit/escape-text.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 import type { ReportSnapshot } from '../snapshot.ts'
 import { buildHtml } from './html.ts'
 

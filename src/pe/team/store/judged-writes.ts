@@ -1,5 +1,5 @@
-import { sameData } from '../../../kit/canonical-text.ts'
 import { entryOf } from '../../../kit/plain-data.ts'
+import { sameData } from '../../../kit/text/canonical-text.ts'
 import { judgePB, type PbJudgement, recomputePB } from '../personal-bests.ts'
 import { codedError, dayOf, recordTimeError } from '../results.ts'
 import { isCancelled } from '../statuses.ts'

@@ -1,5 +1,5 @@
-import { sameData } from '../../../kit/canonical-text.ts'
 import { listOf } from '../../../kit/plain-data.ts'
+import { sameData } from '../../../kit/text/canonical-text.ts'
 import { codedError } from '../results.ts'
 import type { Connection, Writing } from './connection.ts'
 import type { TeamAttendanceRow, TeamSessionRow } from './rows.ts'

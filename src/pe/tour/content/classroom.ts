@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const classroom: TourDefinition = {
   title: '班级与学生 · 使用引导',

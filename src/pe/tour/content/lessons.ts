@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const lessons: TourDefinition = {
   title: '班级体育课 · 使用引导',

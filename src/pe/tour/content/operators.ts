@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const standardReview: TourDefinition = {
   title: '标准审核台 · 使用引导',

@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const fitness: TourDefinition = {
   title: '体质健康 · 使用引导',

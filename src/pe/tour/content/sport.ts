@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const sportsMeet: TourDefinition = {
   title: '运动会编排 · 使用引导',

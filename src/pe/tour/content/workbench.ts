@@ -1,4 +1,4 @@
-import type { TourDefinition } from '../tour-definition.ts'
+import type { TourDefinition } from '../definition.ts'
 
 export const home: TourDefinition = {
   title: '澜跃工作台 · 使用引导',

@@ -1,4 +1,4 @@
-import type { HalfDay } from '../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../kit/time/cloud-days.ts'
 import type { TrainingApiClient } from '../client.ts'
 import type { ApiEnvelope } from '../envelope.ts'
 import type { Query } from '../paths.ts'

@@ -1,4 +1,4 @@
-import { escapeText } from '../../../kit/escape-text.ts'
+import { escapeText } from '../../../kit/text/escape-text.ts'
 import { NO_VALUE, scoreWithUnit } from '../formats.ts'
 import type { GrowthRow } from './rows.ts'
 

@@ -1,4 +1,4 @@
-import { csvText } from '../../csv-text.ts'
+import { csvText } from '../../../kit/text/csv-text.ts'
 import type { ScoreRecord } from '../../records/records-api.ts'
 import { fullRecordDate, subEventName, unitOf } from '../formats.ts'
 import { type MemberMap, NO_CLASS, NO_NAME } from '../team.ts'

@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../../kit/cloud-days.ts'
 import { isSet } from '../../../kit/plain-data.ts'
+import { DAY_MS } from '../../../kit/time/cloud-days.ts'
 import type { SubEvent } from '../../catalogue/sub-events.ts'
 import type { ScoreRecord } from '../../records/records-api.ts'
 import { subEventName } from '../formats.ts'

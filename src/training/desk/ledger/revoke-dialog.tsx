@@ -1,6 +1,6 @@
-import { failureText } from '../../failure-text.ts'
+import { failureText } from '../../../kit/text/failure-text.ts'
 import { succeeded } from '../../page-kit/replies.ts'
-import { useWrite } from '../../page-kit/use-write.ts'
+import { useWrite } from '../../page-kit/use/write.ts'
 import type { ScoreRecord } from '../../records/records-api.ts'
 import { useTraining } from '../../use-training.ts'
 import { fullRecordDate, scoreWithUnit, subEventName } from '../formats.ts'

@@ -1,5 +1,5 @@
+import { SearchBox } from '../../../kit/ui/controls/search-box.tsx'
 import { Icon } from '../../../kit/ui/icon.tsx'
-import { SearchBox } from '../../../kit/ui/search-box.tsx'
 import type { ScoreRecord } from '../../records/records-api.ts'
 import { useTraining } from '../../use-training.ts'
 import { fullRecordDate, scoreWithUnit, subEventName } from '../formats.ts'

@@ -1,6 +1,6 @@
+import { failureText } from '../../../kit/text/failure-text.ts'
 import { SPORT_LABELS, SPORTS } from '../../catalogue/sports.ts'
-import { failureText } from '../../failure-text.ts'
-import { useWrite } from '../../page-kit/use-write.ts'
+import { useWrite } from '../../page-kit/use/write.ts'
 import { useTrainingStore } from '../../use-training.ts'
 import { useDesk } from '../use-desk.ts'
 import { DeskButton } from '../widgets/button.tsx'

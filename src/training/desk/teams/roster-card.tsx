@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
+import { failureText } from '../../../kit/text/failure-text.ts'
 import { eventLabel } from '../../catalogue/sub-events.ts'
-import { failureText } from '../../failure-text.ts'
 import { succeeded } from '../../page-kit/replies.ts'
 import { useTraining } from '../../use-training.ts'
 import { NO_VALUE } from '../formats.ts'

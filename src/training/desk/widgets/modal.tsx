@@ -1,6 +1,6 @@
 import { type ComponentChildren, createPortal } from 'preact'
 import { Icon } from '../../../kit/ui/icon.tsx'
-import { useLayer } from '../../../kit/ui/use-layer.ts'
+import { useLayer } from '../../../kit/ui/layers/use-layer.ts'
 
 export interface ModalProps {
   title: string

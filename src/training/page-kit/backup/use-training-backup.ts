@@ -4,7 +4,7 @@ import { createChanges } from '../changes.ts'
 import { LARGEST_FILE_BYTES } from '../file-delivery.ts'
 import { useSchoolScope } from '../scope.ts'
 import type { PageServices } from '../services.ts'
-import { useSession } from '../use-session.ts'
+import { useSession } from '../use/session.ts'
 import { backupFileName, backupSummary, readBackup } from './backup-file.ts'
 
 /** The school's backup file. Both operations report by toast; one runs at a time. */

@@ -1,6 +1,6 @@
 import type { Stop } from '../../../kit/env/env.ts'
+import { failureText } from '../../../kit/text/failure-text.ts'
 import type { Training } from '../../create-training.ts'
-import { failureText } from '../../failure-text.ts'
 import type { Device } from '../../runtime/device/device.ts'
 import type { Router } from '../../runtime/router/router.ts'
 import { createViewState, type ViewState } from './view-state.ts'

@@ -1,4 +1,4 @@
-import type { BadgeProps } from '../../../kit/ui/badge.tsx'
+import type { BadgeProps } from '../../../kit/ui/status/badge.tsx'
 import type { AthleteStatus } from '../../api/endpoints/athletes.ts'
 
 interface StatusWords {

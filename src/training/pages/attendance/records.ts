@@ -1,4 +1,4 @@
-import type { HalfDay } from '../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../kit/time/cloud-days.ts'
 import type { AttendanceRecord } from '../../api/endpoints/attendance.ts'
 import { dayRangeUtc8 } from '../../catalogue/utc8-dates.ts'
 import type { Training } from '../../create-training.ts'

@@ -1,4 +1,4 @@
-import type { HalfDay } from '../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../kit/time/cloud-days.ts'
 import { SESSION_LABELS } from '../../catalogue/attendance-schedule.ts'
 import { Switch } from '../../widgets/switch.tsx'
 

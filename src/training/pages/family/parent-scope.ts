@@ -4,7 +4,7 @@ import type { Training } from '../../create-training.ts'
 import type { Current } from '../../identity/people.ts'
 import { type Scope, useUntilReplaced } from '../../page-kit/scope.ts'
 import type { PageServices } from '../../page-kit/services.ts'
-import { useWrite, type Write } from '../../page-kit/use-write.ts'
+import { useWrite, type Write } from '../../page-kit/use/write.ts'
 import { useTraining } from '../../use-training.ts'
 
 /** The parent that a page works for. Without a token it is never current. */

@@ -1,5 +1,5 @@
+import { failureText } from '../../../kit/text/failure-text.ts'
 import type { ApiEnvelope } from '../../api/envelope.ts'
-import { failureText } from '../../failure-text.ts'
 import type { Current } from '../../identity/people.ts'
 import { succeeded } from '../../page-kit/replies.ts'
 import type { Overlays } from '../../runtime/overlays/overlays.ts'

@@ -1,4 +1,4 @@
-import { Chip } from '../../../kit/ui/chip.tsx'
+import { Chip } from '../../../kit/ui/controls/chip.tsx'
 
 export interface ChoiceChipsProps {
   options: readonly { key: string; label: string }[]

@@ -1,6 +1,6 @@
 import type { Signal } from '@preact/signals'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../kit/ui/button.tsx'
+import { Button } from '../../../kit/ui/controls/button.tsx'
 import type { BatchFailure } from './batch-road.ts'
 import './scores.css'
 

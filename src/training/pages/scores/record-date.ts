@@ -1,4 +1,4 @@
-import { DAY_MS } from '../../../kit/cloud-days.ts'
+import { DAY_MS } from '../../../kit/time/cloud-days.ts'
 import { dayRangeUtc8 } from '../../catalogue/utc8-dates.ts'
 
 export const isDateText = (date: unknown): date is string =>

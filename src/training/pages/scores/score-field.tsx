@@ -1,4 +1,4 @@
-import '../../../kit/ui/field.css'
+import '../../../kit/ui/controls/field.css'
 import { describeSecondsInput } from '../../catalogue/scores.ts'
 import type { InputType } from '../../catalogue/sub-events.ts'
 import './scores.css'

@@ -1,4 +1,4 @@
-import { fromBase64 } from '../../../kit/bytes.ts'
+import { fromBase64 } from '../../../kit/bytes/encodings.ts'
 import { startDownload } from '../../../kit/download.ts'
 import { jpegFrom } from '../../../kit/photo/jpeg.ts'
 import { chooseFile } from './choosers.ts'

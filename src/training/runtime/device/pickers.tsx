@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact'
 import { Icon } from '../../../kit/ui/icon.tsx'
-import '../../../kit/ui/field.css'
+import '../../../kit/ui/controls/field.css'
 import './pickers.css'
 
 interface PickerProps<Value> {

@@ -1,6 +1,6 @@
 import { createPortal } from 'preact'
-import { Wait } from '../../../kit/ui/notice.tsx'
-import { useLayer } from '../../../kit/ui/use-layer.ts'
+import { useLayer } from '../../../kit/ui/layers/use-layer.ts'
+import { Wait } from '../../../kit/ui/status/notice.tsx'
 import './overlays.css'
 
 /** Blocks the screen while something is under way. `gate` marks the one that waits for the vault. */

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Clock, Stop } from '../../../kit/env/env.ts'
-import type { SheetAction } from '../../../kit/ui/sheet.tsx'
+import type { SheetAction } from '../../../kit/ui/layers/sheet.tsx'
 
 export interface Toast {
   text: string

@@ -1,10 +1,10 @@
 import type { ComponentType } from 'preact'
 import { useLayoutEffect, useState } from 'preact/hooks'
 import { type OnDemand, onDemand } from '../../../kit/on-demand.ts'
-import { Button } from '../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../kit/ui/empty-state.tsx'
-import { Wait } from '../../../kit/ui/notice.tsx'
-import { failureText } from '../../failure-text.ts'
+import { failureText } from '../../../kit/text/failure-text.ts'
+import { Button } from '../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../kit/ui/status/empty-state.tsx'
+import { Wait } from '../../../kit/ui/status/notice.tsx'
 
 export type PageLoader = OnDemand<ComponentType>
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
-import { Wait } from '../../../kit/ui/notice.tsx'
-import { hasOpenLayer } from '../../../kit/ui/open-layers.ts'
+import { hasOpenLayer } from '../../../kit/ui/layers/open-layers.ts'
+import { Wait } from '../../../kit/ui/status/notice.tsx'
 import { useNewest } from './life.ts'
 
 const PULL_PX = 70

@@ -1,4 +1,4 @@
-import { type Tab, TabBar } from '../../../kit/ui/tab-bar.tsx'
+import { type Tab, TabBar } from '../../../kit/ui/layout/tab-bar.tsx'
 import { FIRST_ROUTE } from '../../routes/routes.ts'
 import { useTraining } from '../../use-training.ts'
 import type { Moves } from './moves.ts'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo } from 'preact/hooks'
-import { hasOpenLayer } from '../../../kit/ui/open-layers.ts'
+import { hasOpenLayer } from '../../../kit/ui/layers/open-layers.ts'
 import { isShellExempt, isVisitorRoute } from '../../routes/route-classes.ts'
 import { useTraining } from '../../use-training.ts'
 import { OldDraftsNotice } from '../old-drafts/notice.tsx'

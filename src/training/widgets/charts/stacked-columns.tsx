@@ -1,4 +1,4 @@
-import '../../../kit/ui/grade.css'
+import '../../../kit/ui/status/grade.css'
 import { stacks } from './geometry.ts'
 import './charts.css'
 

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { Chip, ChipRail } from '../../../kit/ui/chip.tsx'
+import { Chip, ChipRail } from '../../../kit/ui/controls/chip.tsx'
 import './form.css'
 
 export interface ChipChoiceProps<Value> {

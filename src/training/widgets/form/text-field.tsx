@@ -1,4 +1,4 @@
-import '../../../kit/ui/field.css'
+import '../../../kit/ui/controls/field.css'
 import './form.css'
 
 export interface TextFieldProps {

@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks'
-import { Button } from '../../../kit/ui/button.tsx'
-import { Notice } from '../../../kit/ui/notice.tsx'
+import { Button } from '../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../kit/ui/status/notice.tsx'
 import { useSchoolScope } from '../../page-kit/scope.ts'
 import { useTraining } from '../../use-training.ts'
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay } from '../../../../src/kit/cloud-days.ts'
+import { cloudDay } from '../../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../../common/refusal.ts'
 import { parentOwner } from '../../../owners.ts'
 import { parent, teacher } from '../../accounts/guards.ts'

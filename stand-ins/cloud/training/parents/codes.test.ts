@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '../../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../../src/kit/time/cloud-days.ts'
 import { parentOwner } from '../../../owners.ts'
 import { accounts, memberships } from '../../accounts/tables.ts'
 import { bearer, testCloud } from '../../testing.ts'

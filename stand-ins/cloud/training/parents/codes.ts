@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { LINK_CODE_SIGNS } from '../../../../src/kit/account/snapshot.ts'
-import { DAY_MS } from '../../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../../common/refusal.ts'
 import { parent, teacher } from '../../accounts/guards.ts'
 import { invites, schools } from '../../accounts/tables.ts'

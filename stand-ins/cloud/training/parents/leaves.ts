@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { cloudDay } from '../../../../src/kit/cloud-days.ts'
+import { cloudDay } from '../../../../src/kit/time/cloud-days.ts'
 import { dayRangeUtc8 } from '../../../../src/training/catalogue/utc8-dates.ts'
 import { Refusal } from '../../../common/refusal.ts'
 import { type AtSchool, parent, teacher } from '../../accounts/guards.ts'

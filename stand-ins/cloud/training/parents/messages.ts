@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { DAY_MS } from '../../../../src/kit/cloud-days.ts'
+import { DAY_MS } from '../../../../src/kit/time/cloud-days.ts'
 import { parent } from '../../accounts/guards.ts'
 import { id } from '../../ground/fields.ts'
 import { anyone, type Family, found, route } from '../../ground/route.ts'

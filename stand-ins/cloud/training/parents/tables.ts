@@ -1,4 +1,4 @@
-import type { HalfDay } from '../../../../src/kit/cloud-days.ts'
+import type { HalfDay } from '../../../../src/kit/time/cloud-days.ts'
 import { Refusal } from '../../../common/refusal.ts'
 import type { AtSchool } from '../../accounts/guards.ts'
 import type { SchoolDb } from '../../ground/school-rows.ts'

@@ -1,4 +1,4 @@
-import { escapeText } from '../../../../kit/escape-text.ts'
+import { escapeText } from '../../../../kit/text/escape-text.ts'
 
 export type Business = 'fitness' | 'final' | 'entrance' | 'team'
 

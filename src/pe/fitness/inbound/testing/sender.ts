@@ -1,4 +1,4 @@
-import { canonicalText } from '../../../../kit/canonical-text.ts'
+import { canonicalText } from '../../../../kit/text/canonical-text.ts'
 import type { RecordKey } from '../../record.ts'
 
 const uuid = (n: number) => `00000000-0000-4000-8000-${String(n).padStart(12, '0')}`

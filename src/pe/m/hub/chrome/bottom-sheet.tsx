@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import { Sheet } from '../../../../kit/ui/sheet.tsx'
+import { Sheet } from '../../../../kit/ui/layers/sheet.tsx'
 import type { SheetAction } from '../mhub-api.ts'
 
 /** Callers that bring a way out of their own name it so. */

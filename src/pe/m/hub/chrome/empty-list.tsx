@@ -1,6 +1,6 @@
-import { EmptyState } from '../../../../kit/ui/empty-state.tsx'
 import type { IconName } from '../../../../kit/ui/icon-names.ts'
 import { markup } from '../../../../kit/ui/markup.ts'
+import { EmptyState } from '../../../../kit/ui/status/empty-state.tsx'
 
 const PICTURES: Readonly<Record<string, IconName>> = {
   inbox: 'inventory_2',

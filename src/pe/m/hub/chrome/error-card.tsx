@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { errorFlags } from '../hub-error.ts'
 
 /** Makes handlers that put a failure in place of a page's content, with the ways to go on. */

@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { PageHeader, StatePill } from '../../../../kit/ui/layout/page-header.tsx'
 import { markup } from '../../../../kit/ui/markup.ts'
-import { PageHeader, StatePill } from '../../../../kit/ui/page-header.tsx'
 import type { HubServices } from '../hub-services.ts'
 import { QueueBarPlace } from './queue-bar.tsx'
 

@@ -1,6 +1,6 @@
 import { render } from 'preact'
 import type { Env } from '../../../../kit/env/env.ts'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { createQueueNotices, type NoticeDeps, type QueueNotice } from './queue-notices.ts'
 
 export interface QueueBar {

@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import { SnackBar } from '../../../../kit/ui/snack-bar.tsx'
+import { SnackBar } from '../../../../kit/ui/layers/snack-bar.tsx'
 
 interface SnackOptions {
   /** The button; 撤销 unless it says something else. */

@@ -1,4 +1,9 @@
-import { CHUNK_BYTES, cutIntoParts, type DigestedPart, MAX_BYTES } from '../../../../kit/digested-parts.ts'
+import {
+  CHUNK_BYTES,
+  cutIntoParts,
+  type DigestedPart,
+  MAX_BYTES,
+} from '../../../../kit/bytes/digested-parts.ts'
 import { HubError } from '../hub-error.ts'
 import type { Digests } from '../link/proof/text-digest.ts'
 import type { TransferPart, TransferSource } from '../mhub-api.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PE_M_FINAL_BATCH_TRANSFER } from '../../../final/final-batch-transfer.ts'
+import { PE_M_FINAL_BATCH_TRANSFER } from '../../../final/published/batch-transfer.ts'
 import { batchOf, SCORES } from '../../../final/testing/sample-batch.ts'
 import type { MHub, TransferSource } from '../mhub-api.ts'
 import type { Payload, QueueItem } from '../records.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'preact/hooks'
 import type { Env } from '../../../../kit/env/env.ts'
 import { BrandMark } from '../../../../kit/ui/brand-mark.tsx'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { type CheckOutcome, checkForUpdate, readAppInfo, versionText } from './update-check.ts'
 
 /** Which version this is, and whether there is a newer one. */

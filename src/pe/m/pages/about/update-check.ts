@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
-import { type AppInfo, PE_APP_PLATFORM, UPDATE_MANIFEST, type UpdateOffer } from '../../shell/app-platform.ts'
+import { type AppInfo, PE_APP_PLATFORM, UPDATE_MANIFEST, type UpdateOffer } from '../../shell/app/platform.ts'
 
 interface AppPlugin {
   getInfo?(): Promise<AppInfo>

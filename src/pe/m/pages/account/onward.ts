@@ -1,7 +1,7 @@
 import { type HostAccountSnapshot, signedInAccount } from '../../../../kit/account/snapshot.ts'
 import type { Env } from '../../../../kit/env/env.ts'
-import { PARENT_HOME, RETURN_KEY } from '../../shell/account-routing.ts'
-import { type FirstStart, forgetFirstStart, waitingFirstStart } from '../../shell/first-start.ts'
+import { PARENT_HOME, RETURN_KEY } from '../../shell/app/account-routing.ts'
+import { type FirstStart, forgetFirstStart, waitingFirstStart } from '../../shell/app/first-start.ts'
 
 /** Where somebody was going who had to sign in first. */
 export interface Onward {

@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks'
 import { entryOf, type Fields, fieldsOf, textOf } from '../../../../kit/plain-data.ts'
-import { Badge, type BadgeProps } from '../../../../kit/ui/badge.tsx'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Chip, ChipRail } from '../../../../kit/ui/chip.tsx'
-import { EmptyState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
+import { Badge, type BadgeProps } from '../../../../kit/ui/status/badge.tsx'
+import { EmptyState } from '../../../../kit/ui/status/empty-state.tsx'
 import type { Console } from './console.ts'
 import { NotLoaded, useLoad } from './loading.tsx'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
-import { Notice, Wait } from '../../../../kit/ui/notice.tsx'
+import { Notice, Wait } from '../../../../kit/ui/status/notice.tsx'
 import type { AdminFailure, AdminResult } from '../../../admin/requests.ts'
 import type { Console } from './console.ts'
 

@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, isMap, listOf, textOf } from '../../../../kit/plain-data.ts'
-import { Wait } from '../../../../kit/ui/notice.tsx'
+import { Wait } from '../../../../kit/ui/status/notice.tsx'
 import type { Console } from './console.ts'
 import { useLoad } from './loading.tsx'
 

@@ -1,7 +1,7 @@
 import { fieldsOf } from '../../../../kit/plain-data.ts'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { EmptyState } from '../../../../kit/ui/empty-state.tsx'
-import { ListRow } from '../../../../kit/ui/list-row.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { ListRow } from '../../../../kit/ui/layout/list-row.tsx'
+import { EmptyState } from '../../../../kit/ui/status/empty-state.tsx'
 import type { Console } from './console.ts'
 import { NotLoaded, useLoad } from './loading.tsx'
 

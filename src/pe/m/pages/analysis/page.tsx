@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'preact/hooks'
-import { PageHeader, StatePill } from '../../../../kit/ui/page-header.tsx'
-import { Question } from '../../../../kit/ui/question.tsx'
+import { Question } from '../../../../kit/ui/layers/question.tsx'
+import { PageHeader, StatePill } from '../../../../kit/ui/layout/page-header.tsx'
 import { ANALYSIS_KINDS } from '../../score-page/analysis-route.ts'
 import { DetailedReport } from './reports/detailed-report.tsx'
 import { HISTORY_ID, HistoryList } from './reports/history-list.tsx'

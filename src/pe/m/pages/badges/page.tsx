@@ -1,7 +1,7 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
-import { Notice, Wait } from '../../../../kit/ui/notice.tsx'
-import { PageHeader } from '../../../../kit/ui/page-header.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { PageHeader } from '../../../../kit/ui/layout/page-header.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
+import { Notice, Wait } from '../../../../kit/ui/status/notice.tsx'
 import './badges.css'
 import { type Badge, type Shelf, type Wall, wornBadge } from './wall.ts'
 

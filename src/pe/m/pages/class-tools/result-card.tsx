@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { type ClassToolsResult, labelOf } from './message.ts'
 import type { ToolProps } from './tools/tool-view.ts'
 

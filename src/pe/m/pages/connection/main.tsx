@@ -5,7 +5,7 @@ import { loadReceipts, MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { PE_M_LOCAL_TRANSFER } from '../../hub/transfer/local-transfer.ts'
 // Its links lead back through the pages that the teacher came by.
 import '../../shell/navigation/navigation.ts'
-import { ask } from '../../../../kit/ui/question.tsx'
+import { ask } from '../../../../kit/ui/layers/question.tsx'
 import { browserHistory } from '../../shell/navigation/browser.ts'
 import { Page } from './page.tsx'
 import { PEComputerQR } from './qr-scanner/computer-qr.tsx'

@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { submitText } from '../../score-page/heat/roster.ts'
 import { goToComputer, goToEntry, goToRecords } from './places.ts'
 import type { EntranceSession } from './session.ts'

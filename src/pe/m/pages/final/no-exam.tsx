@@ -1,5 +1,5 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { PE_SCORE_ENTRY } from '../../score-entry/score-entry.tsx'
 import { ClassBar, type ScorePlace } from '../../score-page/frame.tsx'

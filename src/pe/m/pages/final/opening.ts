@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { readClassAddress } from '../../recording/class-roster.ts'
+import { readClassAddress } from '../../recording/class/roster.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import type { BlockedKind } from '../../score-entry/class-scope/score-classes.ts'
 import type { ScorePlace } from '../../score-page/frame.tsx'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { giveInterrupted } from '../../recording/outgoing.ts'
+import { giveInterrupted } from '../../recording/sending/outgoing.ts'
 import {
   openAnyPage,
   openRecording,

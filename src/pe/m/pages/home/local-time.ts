@@ -1,4 +1,4 @@
-import { clockTime, localDate } from '../../../../kit/local-date.ts'
+import { clockTime, localDate } from '../../../../kit/time/local-date.ts'
 
 const MOMENT = /\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?/
 

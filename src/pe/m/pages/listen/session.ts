@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals'
-import { localDate } from '../../../../kit/local-date.ts'
 import type { MakePhoto, PhotoFault } from '../../../../kit/photo/jpeg.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import { PHOTO_DRAFT_REST_MS } from '../../recording/forms/form.ts'
 import { openSentForm, type SentFormDeps, type SentFormTexts } from '../../recording/forms/sent-form.ts'
 import { PageEnded } from '../../recording/page-life.ts'

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { Message } from '../../recording/messages.ts'
 
 /** For `ref`: what answers a press stands under its button, which may be the last thing on the screen. */

@@ -1,5 +1,5 @@
 import { batch, computed, signal } from '@preact/signals'
-import { sameData } from '../../../../kit/canonical-text.ts'
+import { sameData } from '../../../../kit/text/canonical-text.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { Message } from '../../recording/messages.ts'

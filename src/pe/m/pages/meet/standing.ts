@@ -1,8 +1,8 @@
 import { isMap } from '../../../../kit/plain-data.ts'
 import type { BusinessReceipt } from '../../hub/records.ts'
 import type { Message } from '../../recording/messages.ts'
-import { type Outgoing, outgoingOf } from '../../recording/outgoing.ts'
-import { type Verdict, verdictOf } from '../../recording/receipts.ts'
+import { type Outgoing, outgoingOf } from '../../recording/sending/outgoing.ts'
+import { type Verdict, verdictOf } from '../../recording/sending/receipts.ts'
 import type { MeetObject } from './tasks.ts'
 
 /** Says that an object was submitted, and keeps it locked until the computer has answered and it was read anew. */

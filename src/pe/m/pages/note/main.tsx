@@ -1,6 +1,6 @@
 import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
-import { ask } from '../../../../kit/ui/question.tsx'
+import { ask } from '../../../../kit/ui/layers/question.tsx'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { startPage } from '../../recording/start-page.tsx'
 import { MFORM } from '../../shell/drafts/form-drafts.ts'

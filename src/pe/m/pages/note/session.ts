@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals'
-import { localDate } from '../../../../kit/local-date.ts'
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { openSentForm, type SentFormDeps, type SentFormTexts } from '../../recording/forms/sent-form.ts'
 import { isComplete, KINDS, type NoteClass, type NoteKind, noteMessage, readValues } from './kinds.ts'

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
 import type { Env } from '../../../../kit/env/env.ts'
 import { BrandMark } from '../../../../kit/ui/brand-mark.tsx'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { type FirstStart, keepFirstStart } from '../../shell/first-start.ts'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { type FirstStart, keepFirstStart } from '../../shell/app/first-start.ts'
 import './onboard.css'
 
 const choices: readonly { value: FirstStart; label: string; note: string }[] = [

@@ -3,7 +3,7 @@ import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 // Covers the page when the teacher leaves it, as on every page.
 import '../../hub/hub-entry.ts'
-import { isOnboarded } from '../../shell/first-start.ts'
+import { isOnboarded } from '../../shell/app/first-start.ts'
 import { ConsentPage } from './consent-page.tsx'
 
 const env = browserEnv()

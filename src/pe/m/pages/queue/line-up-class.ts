@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../hub/records.ts'
-import { type ClassAddress, studentKey, studentUid } from '../../recording/class-roster.ts'
+import { type ClassAddress, studentKey, studentUid } from '../../recording/class/roster.ts'
 import { type ClassScope, resolveScope } from '../../score-entry/class-scope/resolve.ts'
 
 export interface Pupil {

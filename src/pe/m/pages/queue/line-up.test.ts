@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HubConfig } from '../../hub/records.ts'
-import type { HandOver } from '../../recording/hand-over.ts'
+import type { HandOver } from '../../recording/sending/hand-over.ts'
 import { type LineUpClass, openLineUp } from './line-up-class.ts'
 import type { LineUpMark } from './signing/marks.ts'
 import { objectionTo, signInPayload } from './signing/message.ts'

@@ -1,7 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { createHandOver } from '../../recording/hand-over.ts'
 import type { PageLife } from '../../recording/page-life.ts'
+import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createLabelling, type Labelling, type LabellingDeps } from './labelling/labelling.ts'
 import type { LineUpClass } from './line-up-class.ts'
 import { type Face, faceOf } from './signing/faces.ts'

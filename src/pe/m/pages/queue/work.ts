@@ -1,8 +1,8 @@
 import { type Signal, signal } from '@preact/signals'
 import type { SubmitMeta, SubmitResult } from '../../hub/records.ts'
-import type { HandOver, NumberedRecord } from '../../recording/hand-over.ts'
 import type { Message } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
+import type { HandOver, NumberedRecord } from '../../recording/sending/hand-over.ts'
 import type { FoundView, LineUpView } from './view.ts'
 
 export type Screen = { mode: 'capture' } | { mode: 'mark' | 'sign'; view: LineUpView }

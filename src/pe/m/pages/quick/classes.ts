@@ -1,6 +1,6 @@
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../hub/records.ts'
-import { studentUid } from '../../recording/class-roster.ts'
+import { studentUid } from '../../recording/class/roster.ts'
 
 export interface Pupil {
   student_uid: string

@@ -1,7 +1,7 @@
 import { useMemo } from 'preact/hooks'
 import { fieldsOf, listOf } from '../../../../kit/plain-data.ts'
+import { displayName } from '../../hub/config/display-name.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { displayName } from '../../hub/plain-texts.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { certainMembers } from './classes.ts'
 import type { School } from './school.ts'

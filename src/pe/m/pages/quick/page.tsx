@@ -1,5 +1,5 @@
-import '../../../../kit/ui/chip.css'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/chip.css'
+import '../../../../kit/ui/controls/field.css'
 import './quick.css'
 import { Icon } from '../../../../kit/ui/icon.tsx'
 import type { MHub } from '../../hub/mhub-api.ts'

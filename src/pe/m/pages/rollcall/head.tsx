@@ -1,5 +1,5 @@
-import { Notice } from '../../../../kit/ui/notice.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { DateField } from '../../recording/date-field.tsx'
 import { LessonCard } from './lesson/card.tsx'

@@ -1,7 +1,7 @@
 import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
-import { openClass } from '../../recording/class-opening.ts'
+import { openClass } from '../../recording/class/opening.ts'
 import { startPage } from '../../recording/start-page.tsx'
 import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { MFORM } from '../../shell/drafts/form-drafts.ts'

@@ -1,7 +1,7 @@
 import type { Signal } from '@preact/signals'
 import type { PageWorld } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { watchClass } from '../../recording/class-watch.ts'
+import { watchClass } from '../../recording/class/watch.ts'
 import type { Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import type { PageLesson } from './lesson/lesson.ts'

@@ -1,7 +1,7 @@
 import { textOf } from '../../../../kit/plain-data.ts'
 import type { StudentRow } from '../../hub/records.ts'
-import { studentUid } from '../../recording/class-roster.ts'
-import { type Likeness, likenessIn, studentNumber } from '../../recording/namesakes.ts'
+import { type Likeness, likenessIn, studentNumber } from '../../recording/class/namesakes.ts'
+import { studentUid } from '../../recording/class/roster.ts'
 
 /** A student as the list shows and finds one. */
 export interface Entry {

@@ -4,8 +4,8 @@ import { fieldsOf } from '../../../../kit/plain-data.ts'
 import { readHubConfig } from '../../hub/config/hub-config.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
+import { takeRosterReturn } from '../../recording/class/roster-return.ts'
 import type { PageLife } from '../../recording/page-life.ts'
-import { takeRosterReturn } from '../../recording/roster-return.ts'
 
 const REFRESH_MS = 30_000
 

@@ -1,7 +1,7 @@
 import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { jpegFrom } from '../../../../kit/photo/jpeg.ts'
-import { tell } from '../../../../kit/ui/question.tsx'
+import { tell } from '../../../../kit/ui/layers/question.tsx'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { startPage } from '../../recording/start-page.tsx'
 import { browserHistory } from '../../shell/navigation/browser.ts'

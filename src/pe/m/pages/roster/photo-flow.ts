@@ -3,17 +3,17 @@ import type { MakePhoto } from '../../../../kit/photo/jpeg.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
-import type { ClassSelection } from '../../recording/class-choices.ts'
-import { classText } from '../../recording/class-roster.ts'
-import type { HandOver } from '../../recording/hand-over.ts'
-import { PageEnded, type PageLife } from '../../recording/page-life.ts'
+import type { ClassSelection } from '../../recording/class/choices.ts'
+import { classText } from '../../recording/class/roster.ts'
 import {
   AVATAR_RECIPE,
   type StudentPhoto,
   sendAvatar,
   studentPhoto,
   UNREADABLE_PHOTO,
-} from '../../recording/student-photo.ts'
+} from '../../recording/class/student-photo.ts'
+import { PageEnded, type PageLife } from '../../recording/page-life.ts'
+import type { HandOver } from '../../recording/sending/hand-over.ts'
 import type { Entry } from './entries.ts'
 
 /** The photos of the class, and the way from the camera to the computer. */

@@ -5,7 +5,7 @@ import {
   type RosterReturnState,
   readRosterReturn,
   takeRosterReturn,
-} from '../../recording/roster-return.ts'
+} from '../../recording/class/roster-return.ts'
 import { TAB_KEY } from '../../shell/home-tabs.ts'
 import type { HistoryWorld } from '../../shell/navigation/trail.ts'
 import { keepSelectedClass } from '../../shell/selected-class.ts'

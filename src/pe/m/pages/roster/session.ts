@@ -7,10 +7,10 @@ import {
   type ClassSelection,
   classChoices,
   selectClass,
-} from '../../recording/class-choices.ts'
-import { readClassAddress } from '../../recording/class-roster.ts'
-import { createHandOver } from '../../recording/hand-over.ts'
+} from '../../recording/class/choices.ts'
+import { readClassAddress } from '../../recording/class/roster.ts'
 import type { PageLife } from '../../recording/page-life.ts'
+import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { type Entry, entriesOf } from './entries.ts'
 import { keepFresh } from './freshness.ts'

@@ -1,8 +1,8 @@
 import { isPhoto } from '../../../../kit/photo/photo-text.ts'
 import { type Fields, isMap, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../hub/records.ts'
-import { selectClass } from '../../recording/class-choices.ts'
-import { likenessIn, studentNumber } from '../../recording/namesakes.ts'
+import { selectClass } from '../../recording/class/choices.ts'
+import { likenessIn, studentNumber } from '../../recording/class/namesakes.ts'
 
 export const CATEGORIES = ['课堂活动', '训练记录', '比赛记录', '场地器材'] as const
 

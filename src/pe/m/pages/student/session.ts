@@ -3,12 +3,17 @@ import type { MakePhoto } from '../../../../kit/photo/jpeg.ts'
 import { listOf, textOf } from '../../../../kit/plain-data.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import type { StudentRow } from '../../hub/records.ts'
-import { readClassAddress, studentUid } from '../../recording/class-roster.ts'
-import type { HandOver } from '../../recording/hand-over.ts'
+import { type Likeness, likenessIn } from '../../recording/class/namesakes.ts'
+import { readClassAddress, studentUid } from '../../recording/class/roster.ts'
+import {
+  AVATAR_RECIPE,
+  sendAvatar,
+  studentPhoto,
+  UNREADABLE_PHOTO,
+} from '../../recording/class/student-photo.ts'
 import type { Message } from '../../recording/messages.ts'
-import { type Likeness, likenessIn } from '../../recording/namesakes.ts'
 import type { PageLife } from '../../recording/page-life.ts'
-import { AVATAR_RECIPE, sendAvatar, studentPhoto, UNREADABLE_PHOTO } from '../../recording/student-photo.ts'
+import type { HandOver } from '../../recording/sending/hand-over.ts'
 import { dotted, type SummaryView, summaryOf } from './summary.ts'
 
 export interface StudentSession {

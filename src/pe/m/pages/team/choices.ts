@@ -1,4 +1,4 @@
-import { normalizeAttendanceSession } from '../../../../kit/cloud-days.ts'
+import { normalizeAttendanceSession } from '../../../../kit/time/cloud-days.ts'
 import { defaultSessionId } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { addressOfTeam } from './opening/address.ts'

@@ -1,9 +1,9 @@
 import '../../shell/navigation/navigation.ts'
 import { render } from 'preact'
 import '../../../../kit/ui/page.css'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Card } from '../../../../kit/ui/card.tsx'
-import { PageHeader } from '../../../../kit/ui/page-header.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
+import { PageHeader } from '../../../../kit/ui/layout/page-header.tsx'
 // Its links lead back through the pages that the teacher came by.
 import '../../shell/navigation/navigation.ts'
 

@@ -1,4 +1,4 @@
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { clockText } from '../../timing/clock-text.ts'
 import type { TimerAction } from '../../timing/timer/state.ts'
 

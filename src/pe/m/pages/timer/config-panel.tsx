@@ -1,9 +1,9 @@
 import type { TargetedInputEvent } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Chip } from '../../../../kit/ui/chip.tsx'
+import { Chip } from '../../../../kit/ui/controls/chip.tsx'
 import type { Counting } from './counting.ts'
 import { fields, type TimerConfig } from './timer-config.ts'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 
 const quick = { '30 秒': [0, 30], '1 分钟': [1, 0], '3 分钟': [3, 0] } as const
 

@@ -1,9 +1,9 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { clockParts } from '../../timing/clock-text.ts'
 import type { TimerSnapshot } from '../../timing/timer/timer.ts'
 import type { Counting } from './counting.ts'
-import '../../../../kit/ui/stopwatch.css'
+import '../../../../kit/ui/scores/stopwatch.css'
 
 /** The time that is left, large enough for the far end of the hall, and what can be done about it. */
 export function CountingStage({ counting }: { counting: Counting }) {

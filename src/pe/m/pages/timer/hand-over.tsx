@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Card } from '../../../../kit/ui/card.tsx'
-import { Chip } from '../../../../kit/ui/chip.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Chip } from '../../../../kit/ui/controls/chip.tsx'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { TimerLapRound } from '../../timing/run-roster/lap-rounds.ts'
 import type { LapRecord } from './lap-record.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { Notice } from '../../../../kit/ui/notice.tsx'
-import { PageHeader } from '../../../../kit/ui/page-header.tsx'
+import { PageHeader } from '../../../../kit/ui/layout/page-header.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { LapDock } from '../../timing/lap-button/dock.tsx'
 import type { TimerMode } from '../../timing/timer/state.ts'
 import { ActionLog } from './action-log.tsx'

@@ -1,6 +1,6 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { isTimed } from './list.ts'
 import type { TodoSession } from './session.ts'
 

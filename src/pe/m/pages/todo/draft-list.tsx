@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'preact/hooks'
-import { Button, TextButton } from '../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { Button, TextButton } from '../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { ItemFields } from './item-fields.tsx'
 import type { Day } from './list.ts'
 import type { TodoSession } from './session.ts'

@@ -1,6 +1,6 @@
 import { computed, effect, signal } from '@preact/signals'
-import { localDate } from '../../../../kit/local-date.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import { randomText } from '../../hub/outbox/storage/outbox-store.ts'
 import { type FormDeps, openForm } from '../../recording/forms/form.ts'
 import type { Say } from '../../recording/messages.ts'

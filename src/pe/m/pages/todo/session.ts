@@ -1,5 +1,5 @@
 import { computed, effect, signal } from '@preact/signals'
-import { localDate } from '../../../../kit/local-date.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { FormDeps } from '../../recording/forms/form.ts'
 import { createMessages } from '../../recording/messages.ts'

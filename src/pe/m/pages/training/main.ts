@@ -1,8 +1,8 @@
 import '../../../../kit/ui/page.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB } from '../../hub/hub-entry.ts'
-import { isRestricted } from '../../shell/account-routing.ts'
-import { isAppOrigin } from '../../shell/app-origin.ts'
+import { isRestricted } from '../../shell/app/account-routing.ts'
+import { isAppOrigin } from '../../shell/app/origin.ts'
 // Its links lead back through the pages that the teacher came by.
 import '../../shell/navigation/navigation.ts'
 import { PE_TRAINING_MENU } from '../../shell/training-menu/training-menu.tsx'

@@ -1,4 +1,4 @@
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 import './forms.css'
 import type { ComponentChildren } from 'preact'
 

@@ -1,6 +1,6 @@
 import './forms.css'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { CHANGED_ELSEWHERE } from '../drafted-state.ts'
 import type { Message } from '../messages.ts'
 import type { PageLife } from '../page-life.ts'

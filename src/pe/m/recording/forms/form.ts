@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
-import { localDate } from '../../../../kit/local-date.ts'
 import { isMap, type Fields as Stored, textOf } from '../../../../kit/plain-data.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type {
   MessageType,
@@ -12,8 +12,8 @@ import type {
   SubmitResult,
 } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
-import { createHandOver, type HandOver } from '../hand-over.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
+import { createHandOver, type HandOver } from '../sending/hand-over.ts'
 import { openTypedDraft } from './typed-draft.ts'
 
 /** How long the keys rest before a draft with photos is written. */

@@ -4,8 +4,8 @@ import { errorText } from '../../../../kit/text/error-text.ts'
 import type { SubmitResult } from '../../hub/records.ts'
 import type { Message, Tone } from '../messages.ts'
 import { PageEnded } from '../page-life.ts'
-import { createReceiptChecks } from '../receipt-checks.ts'
-import { verdictOf } from '../receipts.ts'
+import { createReceiptChecks } from '../sending/receipt-checks.ts'
+import { verdictOf } from '../sending/receipts.ts'
 import { type Form, type FormDeps, type FormPlan, openForm } from './form.ts'
 
 export interface SentFormDeps extends FormDeps {

@@ -2,9 +2,9 @@ import { createHub } from '../../hub/create-hub.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
-import { openClass } from '../class-opening.ts'
-import { giveInterrupted } from '../outgoing.ts'
+import { openClass } from '../class/opening.ts'
 import { openPage } from '../page-life.ts'
+import { giveInterrupted } from '../sending/outgoing.ts'
 
 export type World = ReturnType<typeof hubPhone>
 

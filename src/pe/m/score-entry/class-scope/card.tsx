@@ -1,5 +1,5 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import { pageLink } from '../page-link.ts'
 import { explainScope, type ScopeContext } from './explain.ts'
 import type { ClassScope, SwitchTarget } from './resolve.ts'

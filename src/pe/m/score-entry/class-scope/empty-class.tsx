@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import { pageLink } from '../page-link.ts'
 
 export interface EmptyClassProps {

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact'
 import { useState } from 'preact/hooks'
 import { publish } from '../../../../kit/publish.ts'
-import { SearchBox } from '../../../../kit/ui/search-box.tsx'
+import { SearchBox } from '../../../../kit/ui/controls/search-box.tsx'
 import './entry-controls.css'
 import { PE_PINYIN } from '../pinyin/pinyin.ts'
 import { PE_ENTRY_PICKER, type PickerStudent, type StudentSort } from './entry-picker.ts'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { type Key, Keypad } from '../../../../kit/ui/keypad.tsx'
+import { type Key, Keypad } from '../../../../kit/ui/scores/keypad.tsx'
 import { type ScoreInputHandle, type ScoreInputSpec, signKeys } from './mount.ts'
 import { PE_SCORE_INPUT } from './score-input.ts'
 

@@ -1,4 +1,4 @@
-import type { RecordState } from '../../../../kit/ui/score-row.tsx'
+import type { RecordState } from '../../../../kit/ui/scores/score-row.tsx'
 
 /** Where a score of the phone stands, decided by the computer's receipt and the outbox alone. */
 export type ScoreStatus = Exclude<RecordState, 'missing'>

@@ -1,5 +1,5 @@
 import { clamp } from '../../../../kit/numbers.ts'
-import { Badge } from '../../../../kit/ui/badge.tsx'
+import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import type { GradeBoard, GradeCount, GradeEntry } from './board.ts'
 import { type GradeTone, type LiveGradeJudgement, readNumber } from './judge.ts'
 import { gapText, rateText, rawText, shortNumber } from './text.ts'

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact'
-import '../../../../kit/ui/chip.css'
-import { ClassButton, type ClassButtonProps, ClassList } from '../../../../kit/ui/class-picker.tsx'
+import '../../../../kit/ui/controls/chip.css'
+import { ClassButton, type ClassButtonProps, ClassList } from '../../../../kit/ui/controls/class-picker.tsx'
 import { type ClassEntry, type CurrentClass, classLabel, sameClass } from '../class-scope/score-classes.ts'
 import '../score-entry.css'
 

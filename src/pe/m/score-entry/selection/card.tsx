@@ -1,5 +1,5 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import type { EmptyStateAction, EmptyStateSpec } from './blocked.ts'
 
 /** Stands where the page cannot go on: what is missing, and the next steps. */

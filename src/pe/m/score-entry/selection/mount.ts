@@ -1,6 +1,6 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
 import { mayMove } from '../../../../kit/env/reduced-motion.ts'
-import { markMore } from '../../../../kit/ui/rail.ts'
+import { markMore } from '../../../../kit/ui/controls/rail.ts'
 import { keepSelectedClass } from '../../shell/selected-class.ts'
 import { classUrl, type TokenForLinks } from '../class-scope/links.ts'
 import { type ClassEntry, type CurrentClass, findClass, sameClass } from '../class-scope/score-classes.ts'

@@ -1,5 +1,5 @@
 import { mayMove } from '../../../../kit/env/reduced-motion.ts'
-import { bringIn, markMore } from '../../../../kit/ui/rail.ts'
+import { bringIn, markMore } from '../../../../kit/ui/controls/rail.ts'
 
 /** What belongs to the project rail that holds this element; nothing outside of one. */
 export function railAt(element: Element | null | undefined) {

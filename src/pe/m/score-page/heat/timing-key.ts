@@ -1,4 +1,4 @@
-import type { ClassRoster } from '../../recording/class-roster.ts'
+import type { ClassRoster } from '../../recording/class/roster.ts'
 import type { TestTask } from '../../score-entry/test-task/rules.ts'
 import type { OpenTiming } from '../../timing/stopwatch/record.ts'
 import { isSamePage } from '../run/way-back.ts'

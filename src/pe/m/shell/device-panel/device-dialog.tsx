@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { pushLayer } from '../../../../kit/ui/open-layers.ts'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { pushLayer } from '../../../../kit/ui/layers/open-layers.ts'
 import type { ApprovalBridge, ComputerRequest } from './approval-bridge.ts'
 import type { DevicePanel } from './device-panel.ts'
 import './device-dialog.css'

@@ -1,4 +1,4 @@
-import { closeTopLayer } from '../../../../kit/ui/open-layers.ts'
+import { closeTopLayer } from '../../../../kit/ui/layers/open-layers.ts'
 import type { BackLink, PageFront } from './moves.ts'
 import type { HistoryWorld } from './trail.ts'
 

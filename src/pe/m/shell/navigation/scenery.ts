@@ -1,5 +1,5 @@
 import type { PageWorld } from '../../../../kit/env/env.ts'
-import { motionAllowed } from '../motion-allowed.ts'
+import { motionAllowed } from '../feedback/motion-allowed.ts'
 
 const DEPTH_PX = 6
 /** A page that still loads, or times somebody, is left alone. */

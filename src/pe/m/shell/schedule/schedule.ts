@@ -1,7 +1,7 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
-import { localDate } from '../../../../kit/local-date.ts'
 import { mapsIn } from '../../../../kit/plain-data.ts'
 import { publish } from '../../../../kit/publish.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import {
   type DayException,
   type EffectiveLesson,

@@ -1,4 +1,4 @@
-import { motionAllowed } from '../motion-allowed.ts'
+import { motionAllowed } from '../feedback/motion-allowed.ts'
 import { sideOf } from './rules.ts'
 
 /** Moves the panels of the home page. One thing moves at a time. */

@@ -1,6 +1,6 @@
 import type { PageWorld } from '../../../../kit/env/env.ts'
 import { reducedMotion } from '../../../../kit/env/reduced-motion.ts'
-import { hasOpenLayer } from '../../../../kit/ui/open-layers.ts'
+import { hasOpenLayer } from '../../../../kit/ui/layers/open-layers.ts'
 import { createPanelMotion, type PanelMotion, shownPanel } from './motion.ts'
 import { EDGE_PX, isFarEnough, isTab, kindOf, neighbourOf, shiftOf } from './rules.ts'
 

@@ -1,6 +1,6 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import type { Stop } from '../../../../kit/env/env.ts'
-import { pushLayer } from '../../../../kit/ui/open-layers.ts'
+import { pushLayer } from '../../../../kit/ui/layers/open-layers.ts'
 import { createOverlay } from './overlay.ts'
 import { holeAround, placeCard, scrollNeeded } from './place.ts'
 

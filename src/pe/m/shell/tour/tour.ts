@@ -1,7 +1,7 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import type { Stop } from '../../../../kit/env/env.ts'
 import { publish } from '../../../../kit/publish.ts'
-import { hasOpenLayer } from '../../../../kit/ui/open-layers.ts'
+import { hasOpenLayer } from '../../../../kit/ui/layers/open-layers.ts'
 import { isSeen, runTour } from './run.ts'
 import { type TabTour, tabTours } from './steps.ts'
 

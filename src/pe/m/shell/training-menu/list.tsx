@@ -1,7 +1,7 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Card } from '../../../../kit/ui/card.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { type TrainingGroup, type TrainingItem, trainingGroups } from './groups.ts'
 import './training-menu.css'
 

@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { fieldsOf } from '../../../../kit/plain-data.ts'
-import { isRestricted } from '../account-routing.ts'
+import { isRestricted } from '../app/account-routing.ts'
 import { isDate } from '../schedule/times.ts'
 
 const TITLE = '澜跃训练提醒'

@@ -1,7 +1,7 @@
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../kit/publish.ts'
 import { markup } from '../../../../kit/ui/markup.ts'
-import { isAppOrigin } from '../app-origin.ts'
+import { isAppOrigin } from '../app/origin.ts'
 import { trainingGroups } from './groups.ts'
 import { TrainingMenu, type TrainingMenuOptions } from './list.tsx'
 import { followReminders, reminderTarget } from './reminder.ts'

@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { Sound } from '../../../../kit/on-demand.ts'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { clockParts } from '../clock-text.ts'
 import {
   createController,

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button, TextButton } from '../../../../kit/ui/button.tsx'
-import { Chip, ChipRail } from '../../../../kit/ui/chip.tsx'
+import { Button, TextButton } from '../../../../kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
 import { nextOpen } from './rules.ts'
 import type { RosterProps } from './session.ts'
 import { ScoreBadge } from './students.tsx'
 import { timeOf } from './view.ts'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 
 /** The heat's times in finish order, each with what can be done to it. */
 export function LapList(props: RosterProps) {

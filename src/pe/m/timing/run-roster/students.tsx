@@ -1,9 +1,9 @@
 import { Avatar } from '../../../../kit/ui/avatar.tsx'
-import { Badge } from '../../../../kit/ui/badge.tsx'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import type { RosterProps } from './session.ts'
 import { answerTo, cellOf, type ShownStudent } from './view.ts'
-import '../../../../kit/ui/keypad.css'
+import '../../../../kit/ui/scores/keypad.css'
 
 const looks = { off: ' off', bound: ' done', sent: ' done', done: ' done', open: '' }
 const keys = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '清空', '0', '⌫']

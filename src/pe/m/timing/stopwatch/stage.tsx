@@ -6,7 +6,7 @@ import type { Instant, TapReader } from '../tap-instant.ts'
 import { MotionDial } from './motion-dial.tsx'
 import type { Side, StagePresses } from './stage-presses.ts'
 import type { Phase } from './view.ts'
-import '../../../../kit/ui/stopwatch.css'
+import '../../../../kit/ui/scores/stopwatch.css'
 
 export interface StageProps {
   phase: Phase

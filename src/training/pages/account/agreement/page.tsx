@@ -1,5 +1,5 @@
-import { Notice } from '../../../../kit/ui/notice.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { useRouteQuery } from '../../../runtime/page/life.ts'
 import { documentOf } from './documents.ts'
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo } from 'preact/hooks'
-import { Button, TextButton } from '../../../../kit/ui/button.tsx'
-import { Notice, Wait } from '../../../../kit/ui/notice.tsx'
+import { Button, TextButton } from '../../../../kit/ui/controls/button.tsx'
+import { Notice, Wait } from '../../../../kit/ui/status/notice.tsx'
 import { leaveTraining, TRAINING_MENU } from '../../../page-kit/navigation/leave.ts'
 import { usePageHide, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'

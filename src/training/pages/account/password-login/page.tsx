@@ -1,4 +1,4 @@
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { leaveTraining } from '../../../page-kit/navigation/leave.ts'
 import { usePageShow, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'

@@ -1,8 +1,8 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
-import { TickBox } from '../../../../kit/ui/tick-box.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { TickBox } from '../../../../kit/ui/controls/tick-box.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { PhoneLinking } from './session.ts'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 import './phone-link.css'
 
 const FIELDS = {

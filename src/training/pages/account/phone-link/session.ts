@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Stop } from '../../../../kit/env/env.ts'
 import { fieldsOf, textOf } from '../../../../kit/plain-data.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { Training } from '../../../create-training.ts'
-import { failureText } from '../../../failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import { createWriteSlot } from '../../../page-kit/slots.ts'
 

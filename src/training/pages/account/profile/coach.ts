@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals'
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import { ifStorageAllows } from '../../../identity/app-storage.ts'
 import type { Current } from '../../../identity/people.ts'
 import { createChanges } from '../../../page-kit/changes.ts'

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals'
-import { UTC8_OFFSET_MS } from '../../../../kit/cloud-days.ts'
 import { isMap, parseJson, textOf } from '../../../../kit/plain-data.ts'
+import { UTC8_OFFSET_MS } from '../../../../kit/time/cloud-days.ts'
 import type { Query } from '../../../api/paths.ts'
 import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import type { Current } from '../../../identity/people.ts'

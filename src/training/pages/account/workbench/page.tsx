@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'preact/hooks'
-import { Card } from '../../../../kit/ui/card.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
-import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { useTrainingStore } from '../../../use-training.ts'
 
 const STEPS = [

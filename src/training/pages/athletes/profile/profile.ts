@@ -1,5 +1,5 @@
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
 import { entryOf } from '../../../../kit/plain-data.ts'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import type { AthleteDto } from '../../../api/endpoints/athletes.ts'
 import type { AttendanceStatus } from '../../../api/endpoints/attendance.ts'
 import { classLabel } from '../../../catalogue/class-labels.ts'

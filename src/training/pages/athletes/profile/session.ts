@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import {
   type AthleteDto,
   type AthletePatch,
@@ -7,7 +8,6 @@ import {
   type CheckedUpdate,
 } from '../../../api/endpoints/athletes.ts'
 import { describeMissingAthletes } from '../../../api/endpoints/removed-athletes.ts'
-import { failureText } from '../../../failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import { createChanges, waitWhile } from '../../../page-kit/changes.ts'
 import { succeeded } from '../../../page-kit/replies.ts'

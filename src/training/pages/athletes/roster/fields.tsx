@@ -1,5 +1,5 @@
-import { TextButton } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { TextButton } from '../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { ChipChoice, plainOptions } from '../../../widgets/form/chip-choice.tsx'
 import { TextField } from '../../../widgets/form/text-field.tsx'
 import type { Sitting } from './sitting.ts'

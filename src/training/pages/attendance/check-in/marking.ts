@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Stop } from '../../../../kit/env/env.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { isAttendanceError } from '../queue/errors.ts'
 import { snapshotOf } from '../records.ts'

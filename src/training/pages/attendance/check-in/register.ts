@@ -1,5 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals'
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import type { TodayPhotos } from '../../../api/photos.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import type { AttendanceQueue } from '../queue/queue.ts'

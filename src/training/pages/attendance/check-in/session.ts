@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, type Signal } from '@preact/signals'
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import { cutoffFor, isSessionActive } from '../../../catalogue/attendance-schedule.ts'
 import { dayRangeUtc8, weekdayUtc8 } from '../../../catalogue/utc8-dates.ts'
 import type { PageServices } from '../../../page-kit/services.ts'

@@ -1,5 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals'
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { AttendanceQueue } from '../queue/queue.ts'
 import type { Register } from './register.ts'

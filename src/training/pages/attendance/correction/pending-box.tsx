@@ -1,5 +1,5 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { Athlete } from '../../../store/state.ts'
 import type { Pending } from './pending.ts'
 import type { Correction } from './session.ts'

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import type { Overlays } from '../../../runtime/overlays/overlays.ts'
 import type { AttendanceOp } from '../queue/ops-file.ts'

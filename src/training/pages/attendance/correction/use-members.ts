@@ -1,5 +1,5 @@
 import type { Scope } from '../../../page-kit/scope.ts'
-import { useLoad } from '../../../page-kit/use-load.ts'
+import { useLoad } from '../../../page-kit/use/load.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { TrainingStore } from '../../../store/store.ts'
 import { useTrainingStore } from '../../../use-training.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { cloudDay, DAY_MS } from '../../../../kit/cloud-days.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
+import { cloudDay, DAY_MS } from '../../../../kit/time/cloud-days.ts'
 import { refusal } from '../../../testing/small-cloud.ts'
 import { trainingPhone } from '../../../testing/test-training.ts'
 import { attendanceQueueOf } from './queue.ts'

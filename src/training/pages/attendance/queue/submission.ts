@@ -1,5 +1,5 @@
-import { cloudDay, DAY_MS, dayBoundsOf, type HalfDay } from '../../../../kit/cloud-days.ts'
 import { isSet } from '../../../../kit/plain-data.ts'
+import { cloudDay, DAY_MS, dayBoundsOf, type HalfDay } from '../../../../kit/time/cloud-days.ts'
 import type { AttendanceStatus } from '../../../api/endpoints/attendance.ts'
 import { currentSession } from '../../../catalogue/attendance-schedule.ts'
 import { todayBucketUtc8 } from '../../../catalogue/utc8-dates.ts'

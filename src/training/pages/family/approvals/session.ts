@@ -1,5 +1,5 @@
-import { cloudDay } from '../../../../kit/cloud-days.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
+import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import type { LeaveRequest } from '../../../api/endpoints/leave-requests.ts'
 import { SESSION_LABELS } from '../../../catalogue/attendance-schedule.ts'
 import type { Training } from '../../../create-training.ts'

@@ -1,7 +1,7 @@
 import { entryOf, listOf } from '../../../../kit/plain-data.ts'
-import { Badge, type BadgeProps } from '../../../../kit/ui/badge.tsx'
-import { ListRow } from '../../../../kit/ui/list-row.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { ListRow } from '../../../../kit/ui/layout/list-row.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { Badge, type BadgeProps } from '../../../../kit/ui/status/badge.tsx'
 import type { BallStats, ChildMatch, ChildSeason } from '../../../api/endpoints/child-report.ts'
 import { Counts } from '../../../widgets/counts.tsx'
 

@@ -1,4 +1,4 @@
-import { toBase64 } from '../../../../kit/bytes.ts'
+import { toBase64 } from '../../../../kit/bytes/encodings.ts'
 import type { ChildGrowthReport, ScorePoint } from '../../../api/endpoints/child-report.ts'
 import { EVENT_HIGHER_BETTER } from '../../../catalogue/sports.ts'
 

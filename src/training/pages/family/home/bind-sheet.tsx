@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Sheet } from '../../../../kit/ui/sheet.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Sheet } from '../../../../kit/ui/layers/sheet.tsx'
 import { CodeField } from './code-field.tsx'
 import type { FamilyActions } from './session.ts'
 

@@ -1,6 +1,6 @@
 import { entryOf } from '../../../../kit/plain-data.ts'
 import { Avatar } from '../../../../kit/ui/avatar.tsx'
-import { Badge, type BadgeProps } from '../../../../kit/ui/badge.tsx'
+import { Badge, type BadgeProps } from '../../../../kit/ui/status/badge.tsx'
 import type { BoundChild } from '../../../api/endpoints/parent.ts'
 import { timeStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import { useLongPress } from '../../../runtime/device/long-press.ts'

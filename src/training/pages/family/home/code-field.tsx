@@ -1,4 +1,4 @@
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 
 export const CodeField = ({ code, onType }: { code: string; onType: (code: string) => void }) => (
   <input

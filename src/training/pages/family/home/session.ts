@@ -1,11 +1,11 @@
 import { entryOf, listOf } from '../../../../kit/plain-data.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { BoundChild, PendingBinding } from '../../../api/endpoints/parent.ts'
-import { failureText } from '../../../failure-text.ts'
 import { PARENT_KEYS } from '../../../identity/app-session.ts'
 import type { Current } from '../../../identity/people.ts'
 import { succeeded } from '../../../page-kit/replies.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
-import type { Write } from '../../../page-kit/use-write.ts'
+import type { Write } from '../../../page-kit/use/write.ts'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
 import { PARENT_SIGN_IN } from '../parent-scope.ts'
 

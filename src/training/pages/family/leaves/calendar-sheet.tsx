@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
 import { Icon } from '../../../../kit/ui/icon.tsx'
-import { Sheet } from '../../../../kit/ui/sheet.tsx'
+import { Sheet } from '../../../../kit/ui/layers/sheet.tsx'
 import { gridOf, monthAfter, monthOf } from './calendar.ts'
 
 interface CalendarSheetProps {

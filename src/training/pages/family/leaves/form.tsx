@@ -1,15 +1,15 @@
 import { useState } from 'preact/hooks'
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Chip, ChipRail } from '../../../../kit/ui/chip.tsx'
-import { ListRow } from '../../../../kit/ui/list-row.tsx'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
+import { ListRow } from '../../../../kit/ui/layout/list-row.tsx'
 import type { BoundChild } from '../../../api/endpoints/parent.ts'
 import { SESSION_LABELS } from '../../../catalogue/attendance-schedule.ts'
 import { Switch } from '../../../widgets/switch.tsx'
 import { prettyDate } from './calendar.ts'
 import { CalendarSheet } from './calendar-sheet.tsx'
 import type { LeaveWish } from './session.ts'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 
 interface LeaveFormProps {
   bound: readonly BoundChild[]

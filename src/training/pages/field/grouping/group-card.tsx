@@ -1,6 +1,6 @@
 import { entryOf } from '../../../../kit/plain-data.ts'
-import { Badge } from '../../../../kit/ui/badge.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
+import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import { EVENT_UNITS, isBallEvent } from '../../../catalogue/sports.ts'
 import type { Group } from '../../../store/state.ts'
 import { useTrainingStore } from '../../../use-training.ts'

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import type { PresetConflict } from '../../../presets/sync-state.ts'
 
 interface ConflictPanelProps {

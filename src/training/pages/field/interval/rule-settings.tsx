@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
-import { Button } from '../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../kit/ui/section-head.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { createWriteSlot } from '../../../page-kit/slots.ts'
 import { BUILTIN_RULE_LABEL } from '../../../presets/whitelists.ts'

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { Training } from '../../../create-training.ts'
-import { failureText } from '../../../failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import { mayWrite } from '../../../page-kit/role.ts'
 import type { StopwatchRound } from '../../../records/stopwatch-round.ts'

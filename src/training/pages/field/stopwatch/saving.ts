@@ -1,4 +1,4 @@
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import { SINGLE_PATH } from '../../../records/intent.ts'
 import { lapUnconfirmed, type StopwatchLap } from '../../../records/stopwatch-round.ts'
 import { type Keeper, NOT_KEPT, type StopwatchServices } from './keeper.ts'

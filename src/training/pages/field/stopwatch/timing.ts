@@ -1,4 +1,4 @@
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { VolumeKey } from '../../../identity/link/app-calls.ts'
 import { MOST_LAPS } from '../../../records/stopwatch-round.ts'
 import { type Keeper, NOT_KEPT, type StopwatchServices } from './keeper.ts'

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
-import { hasOpenLayer } from '../../../../kit/ui/open-layers.ts'
-import { useCovered } from '../../../../kit/ui/use-covered.ts'
+import { hasOpenLayer } from '../../../../kit/ui/layers/open-layers.ts'
+import { useCovered } from '../../../../kit/ui/layers/use-covered.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import type { Watch } from './session.ts'
 

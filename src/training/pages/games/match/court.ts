@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { failureText } from '../../../failure-text.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import type { PlayTimeTracker } from './play-time.ts'
 

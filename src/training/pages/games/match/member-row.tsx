@@ -1,5 +1,5 @@
 import { Avatar } from '../../../../kit/ui/avatar.tsx'
-import { Button } from '../../../../kit/ui/button.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import type { MatchMember, MatchRecord } from '../../../api/endpoints/matches.ts'
 import { statLabel } from '../stat-labels.ts'
 import { memberLine, playShare } from './box-score.ts'

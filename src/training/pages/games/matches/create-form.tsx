@@ -1,11 +1,11 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Card } from '../../../../kit/ui/card.tsx'
-import { Chip, ChipRail } from '../../../../kit/ui/chip.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
 import type { MatchKind } from '../../../api/endpoints/matches.ts'
 import { SPORT_LABELS, type SportKey } from '../../../catalogue/sports.ts'
 import { useTrainingStore } from '../../../use-training.ts'
 import type { MatchForm } from './entries.ts'
-import '../../../../kit/ui/field.css'
+import '../../../../kit/ui/controls/field.css'
 
 interface CreateFormProps {
   sport: SportKey

@@ -1,4 +1,4 @@
-import { cloudDay } from '../../../../kit/cloud-days.ts'
+import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import type { AttendanceStats } from '../../../api/endpoints/attendance.ts'
 
 interface RingShare {

@@ -1,7 +1,7 @@
-import { cloudDay } from '../../../../kit/cloud-days.ts'
+import { failureText } from '../../../../kit/text/failure-text.ts'
+import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import type { MatchRecord } from '../../../api/endpoints/matches.ts'
 import type { Training } from '../../../create-training.ts'
-import { failureText } from '../../../failure-text.ts'
 
 /** How many submissions wait on this phone, or why that is not known. */
 export type Unsent = { count: number; error?: undefined } | { count: 0; error: string }

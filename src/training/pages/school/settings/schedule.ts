@@ -1,5 +1,5 @@
-import type { HalfDay } from '../../../../kit/cloud-days.ts'
 import { listOf } from '../../../../kit/plain-data.ts'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import {
   SESSION_LABELS,
   type TrainingSchedule,

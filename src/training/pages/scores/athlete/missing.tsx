@@ -1,8 +1,8 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import { describeMissingAthletes } from '../../../api/endpoints/removed-athletes.ts'
 import type { Scope } from '../../../page-kit/scope.ts'
-import { useLoad } from '../../../page-kit/use-load.ts'
+import { useLoad } from '../../../page-kit/use/load.ts'
 import { useTraining } from '../../../use-training.ts'
 
 /** Why the athlete is not in the roster, as far as the cloud can tell. */

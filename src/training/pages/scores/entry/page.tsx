@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals'
 import { useState } from 'preact/hooks'
-import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
+import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { useRouteQuery } from '../../../runtime/page/life.ts'
 import { TeamContextBar } from '../../../widgets/team/context-bar.tsx'
 import { TrainingTeamState, useTeamBlocked } from '../../../widgets/team/team-state.tsx'

@@ -1,4 +1,4 @@
-import { ChipRail } from '../../../../kit/ui/chip.tsx'
+import { ChipRail } from '../../../../kit/ui/controls/chip.tsx'
 import { ALL } from '../../../catalogue/class-labels.ts'
 import {
   EVENT_LABELS,

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact'
-import { TextButton } from '../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../kit/ui/controls/button.tsx'
 import { useTraining } from '../../../use-training.ts'
 import { ModeSwitch } from './modes/mode-switch.tsx'
 

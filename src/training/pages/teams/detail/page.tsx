@@ -1,4 +1,4 @@
-import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
+import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { TeamDetail } from './team-detail.tsx'
 
 export function TeamDetailPage() {

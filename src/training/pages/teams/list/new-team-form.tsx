@@ -1,6 +1,6 @@
-import { Button } from '../../../../kit/ui/button.tsx'
-import { Card } from '../../../../kit/ui/card.tsx'
+import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
+import { Card } from '../../../../kit/ui/layout/card.tsx'
 import { SPORTS } from '../../../catalogue/sports.ts'
 import { ChipChoice } from '../../../widgets/form/chip-choice.tsx'
 import { TextField } from '../../../widgets/form/text-field.tsx'

@@ -1,6 +1,6 @@
 import { useSchoolScope } from '../../../page-kit/scope.ts'
-import { useRequireAuth } from '../../../page-kit/use-require-auth.ts'
-import { useSession } from '../../../page-kit/use-session.ts'
+import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
+import { useSession } from '../../../page-kit/use/session.ts'
 import { createTeamsSession } from '../list/session.ts'
 import { TeamsList } from '../list/teams-list.tsx'
 

@@ -1,7 +1,7 @@
-import { Button, TextButton } from '../../../../../src/kit/ui/button.tsx'
+import { Button, TextButton } from '../../../../../src/kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../src/kit/ui/icon.tsx'
 import { iconNames } from '../../../../../src/kit/ui/icon-names.ts'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
 
 const nothing = () => {}
 

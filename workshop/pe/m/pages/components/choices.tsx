@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks'
-import { Chip, ChipRail } from '../../../../../src/kit/ui/chip.tsx'
-import { ClassPicker } from '../../../../../src/kit/ui/class-picker.tsx'
+import { Chip, ChipRail } from '../../../../../src/kit/ui/controls/chip.tsx'
+import { ClassPicker } from '../../../../../src/kit/ui/controls/class-picker.tsx'
+import { SearchBox } from '../../../../../src/kit/ui/controls/search-box.tsx'
 import { Icon } from '../../../../../src/kit/ui/icon.tsx'
-import { SearchBox } from '../../../../../src/kit/ui/search-box.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
 
 const classes = [
   { key: 'k1', name: '初一(1)班', count: 44 },

@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../../src/kit/ui/button.tsx'
-import { Dialog } from '../../../../../src/kit/ui/dialog.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
-import { Sheet } from '../../../../../src/kit/ui/sheet.tsx'
-import { SnackBar } from '../../../../../src/kit/ui/snack-bar.tsx'
+import { Button } from '../../../../../src/kit/ui/controls/button.tsx'
+import { Dialog } from '../../../../../src/kit/ui/layers/dialog.tsx'
+import { Sheet } from '../../../../../src/kit/ui/layers/sheet.tsx'
+import { SnackBar } from '../../../../../src/kit/ui/layers/snack-bar.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
 
 const actions = [
   { key: 'late', label: '标迟到', hint: '橙格，提交时计迟到' },

@@ -1,9 +1,9 @@
-import { Button } from '../../../../../src/kit/ui/button.tsx'
-import { Card } from '../../../../../src/kit/ui/card.tsx'
-import { BlockedState, EmptyState } from '../../../../../src/kit/ui/empty-state.tsx'
-import { Notice, Wait } from '../../../../../src/kit/ui/notice.tsx'
-import { StatePill } from '../../../../../src/kit/ui/page-header.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
+import { Button } from '../../../../../src/kit/ui/controls/button.tsx'
+import { Card } from '../../../../../src/kit/ui/layout/card.tsx'
+import { StatePill } from '../../../../../src/kit/ui/layout/page-header.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
+import { BlockedState, EmptyState } from '../../../../../src/kit/ui/status/empty-state.tsx'
+import { Notice, Wait } from '../../../../../src/kit/ui/status/notice.tsx'
 
 export const Messages = () => (
   <>

@@ -1,11 +1,11 @@
 import { Avatar } from '../../../../../src/kit/ui/avatar.tsx'
-import { Badge } from '../../../../../src/kit/ui/badge.tsx'
-import { Button, TextButton } from '../../../../../src/kit/ui/button.tsx'
-import { Card } from '../../../../../src/kit/ui/card.tsx'
-import { ListRow } from '../../../../../src/kit/ui/list-row.tsx'
-import { Progress } from '../../../../../src/kit/ui/progress.tsx'
-import { type RecordState, ScoreRow } from '../../../../../src/kit/ui/score-row.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
+import { Button, TextButton } from '../../../../../src/kit/ui/controls/button.tsx'
+import { Card } from '../../../../../src/kit/ui/layout/card.tsx'
+import { ListRow } from '../../../../../src/kit/ui/layout/list-row.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
+import { type RecordState, ScoreRow } from '../../../../../src/kit/ui/scores/score-row.tsx'
+import { Badge } from '../../../../../src/kit/ui/status/badge.tsx'
+import { Progress } from '../../../../../src/kit/ui/status/progress.tsx'
 
 const results: { name: string; result: string; state: RecordState; status: string }[] = [
   { name: '江若水（20）', result: '186', state: 'committed', status: '电脑已保存' },

@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../../src/kit/ui/button.tsx'
-import { Chip, ChipRail } from '../../../../../src/kit/ui/chip.tsx'
+import { Button } from '../../../../../src/kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../../src/kit/ui/controls/chip.tsx'
 import { Icon } from '../../../../../src/kit/ui/icon.tsx'
-import { type Key, Keypad } from '../../../../../src/kit/ui/keypad.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
+import { type Key, Keypad } from '../../../../../src/kit/ui/scores/keypad.tsx'
 
 const kinds = { 厘米: [], 秒: ['.'], 分秒: ['.', ':'], 体前屈: ['.', '±'] } as const
 type Kind = keyof typeof kinds

@@ -1,10 +1,10 @@
 import { Avatar } from '../../../../../src/kit/ui/avatar.tsx'
 import { Icon } from '../../../../../src/kit/ui/icon.tsx'
-import { SectionHead } from '../../../../../src/kit/ui/section-head.tsx'
-import '../../../../../src/kit/ui/chip.css'
-import '../../../../../src/kit/ui/grade.css'
-import '../../../../../src/kit/ui/stopwatch.css'
-import '../../../../../src/kit/ui/student.css'
+import { SectionHead } from '../../../../../src/kit/ui/layout/section-head.tsx'
+import '../../../../../src/kit/ui/controls/chip.css'
+import '../../../../../src/kit/ui/status/grade.css'
+import '../../../../../src/kit/ui/scores/stopwatch.css'
+import '../../../../../src/kit/ui/scores/student.css'
 import './kit.css'
 
 const pupils = [

@@ -1,6 +1,6 @@
 import { hmac } from '@noble/hashes/hmac.js'
 import { sha256 } from '@noble/hashes/sha2.js'
-import { fromUrl64, toHex, toUrl64 } from '../../../../../kit/bytes.ts'
+import { fromUrl64, toHex, toUrl64 } from '../../../../../kit/bytes/encodings.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { onDemand } from '../../../../../kit/on-demand.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'

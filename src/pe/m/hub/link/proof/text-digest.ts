@@ -1,4 +1,4 @@
-import { digestBytes } from '../../../../../kit/byte-digest.ts'
+import { digestBytes } from '../../../../../kit/bytes/byte-digest.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { HubError } from '../../hub-error.ts'
 

@@ -1,7 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { inGroups } from '../../../../../kit/group-by.ts'
-import { pauses } from '../../../../../kit/in-steps.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
+import { pauses } from '../../../../../kit/time/in-steps.ts'
 import { admitTeacher } from '../../account/confirm-teacher.ts'
 import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'

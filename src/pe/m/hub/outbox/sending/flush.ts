@@ -1,6 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { pauses } from '../../../../../kit/in-steps.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'
+import { pauses } from '../../../../../kit/time/in-steps.ts'
 import { errorFlags } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { PairOperation, QueueItem } from '../../records.ts'

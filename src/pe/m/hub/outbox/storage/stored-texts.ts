@@ -1,5 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { inSteps } from '../../../../../kit/in-steps.ts'
+import { inSteps } from '../../../../../kit/time/in-steps.ts'
 
 /** What is stored under one prefix, known without asking the storage again: a school year has thousands of keys. */
 export interface StoredTexts {

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
-import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
+import { TickBox } from '../../../../../kit/ui/controls/tick-box.tsx'
 import { trainingAddress } from '../onward.ts'
 import { AGREEMENT_VERSION } from '../password/checks.ts'
 import { useReveal } from './pieces.tsx'

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { AccountPage } from '../session.ts'
 import type { LinkView } from '../view.ts'
 import { MoreSettings } from './pieces.tsx'

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { Message } from '../message.ts'
 
 /** Brings its element into view whenever `cause` is another one, unless there is none. */

@@ -1,5 +1,5 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { isOnboarded, waitingFirstStart } from '../../../shell/first-start.ts'
+import { isOnboarded, waitingFirstStart } from '../../../shell/app/first-start.ts'
 import type { Role } from './checks.ts'
 
 const ROLE_KEY = 'pe-account-last-role'

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { Story } from '../findings.ts'
 import type { Session } from '../session.ts'
 import type { Shown } from '../shown.ts'

@@ -1,5 +1,5 @@
-import { escapeText } from '../../../../../kit/escape-text.ts'
 import { fieldsOf, listOf, textOf } from '../../../../../kit/plain-data.ts'
+import { escapeText } from '../../../../../kit/text/escape-text.ts'
 import { isDemo, type SavedAnalysisReport, savedAt, scopeTexts } from './report.ts'
 
 export const CARD_WIDTH = 750

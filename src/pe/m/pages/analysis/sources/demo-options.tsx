@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'preact/hooks'
-import { ListRow } from '../../../../../kit/ui/list-row.tsx'
+import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
 import { DEMO_REGION, DEMOS, demoRegions } from './demos.ts'
 import type { Sources } from './sources.ts'
 

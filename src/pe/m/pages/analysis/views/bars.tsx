@@ -1,5 +1,5 @@
 import { clamp } from '../../../../../kit/numbers.ts'
-import { Progress } from '../../../../../kit/ui/progress.tsx'
+import { Progress } from '../../../../../kit/ui/status/progress.tsx'
 import { type Bar, percent, type Rate } from '../findings.ts'
 
 export const RateBars = ({ rates }: { rates: readonly Rate[] }) => (

@@ -1,4 +1,4 @@
-import { Chip, ChipRail } from '../../../../../kit/ui/chip.tsx'
+import { Chip, ChipRail } from '../../../../../kit/ui/controls/chip.tsx'
 import type { Filter, Picks } from '../filters.ts'
 
 export const FilterRows = ({

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks'
-import { ListRow } from '../../../../../kit/ui/list-row.tsx'
-import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SearchBox } from '../../../../../kit/ui/controls/search-box.tsx'
+import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { namesLike, usePinyin } from '../../../score-entry/pinyin/search.ts'
 import type { Person } from '../findings.ts'
 

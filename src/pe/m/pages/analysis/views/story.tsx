@@ -1,4 +1,4 @@
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { Block, KeyNumber, Section } from '../findings.ts'
 import { BarChart, RateBars } from './bars.tsx'
 import { Fold } from './fold.tsx'

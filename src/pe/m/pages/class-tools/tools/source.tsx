@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
+import { TickBox } from '../../../../../kit/ui/controls/tick-box.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
 import { TextField } from '../../../recording/forms/fields.tsx'
 import { labelOf, type Source } from '../message.ts'
 import type { Place } from '../place.ts'

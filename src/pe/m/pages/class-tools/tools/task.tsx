@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Chip, ChipRail } from '../../../../../kit/ui/chip.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Chip, ChipRail } from '../../../../../kit/ui/controls/chip.tsx'
 import { TASK_CATEGORIES } from '../../../../class-tools/movement-tasks.ts'
 import type { ToolView } from './tool-view.ts'
 

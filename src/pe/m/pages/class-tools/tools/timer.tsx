@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { TextField } from '../../../recording/forms/fields.tsx'
 import type { ToolView } from './tool-view.ts'
 

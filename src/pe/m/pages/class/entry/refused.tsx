@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { rawOf } from '../records/operations.ts'
 import type { ClassTestSession } from '../session.ts'
 import type { ClassScoreOperation } from '../test/class-test.ts'

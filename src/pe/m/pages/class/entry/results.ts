@@ -1,4 +1,4 @@
-import type { Key } from '../../../../../kit/ui/keypad.tsx'
+import type { Key } from '../../../../../kit/ui/scores/keypad.tsx'
 import type { ScoreInputSpec } from '../../../score-entry/input/mount.ts'
 import { durationSeconds } from '../../../score-entry/input/text.ts'
 import { type ClassTestItem, isLongRun } from '../test/items.ts'

@@ -1,7 +1,7 @@
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { OwnerIds } from '../../../hub/records.ts'
-import type { HandOver } from '../../../recording/hand-over.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import { correctionOf, firstScore, rawOf, type ScoreContext } from '../records/operations.ts'
 import type { RowStanding } from '../records/standing.ts'
 import { type ClassScoreOperation, type ClassTest, type Pupil, rowOf, withRow } from '../test/class-test.ts'

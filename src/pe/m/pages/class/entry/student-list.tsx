@@ -1,4 +1,4 @@
-import '../../../../../kit/ui/student.css'
+import '../../../../../kit/ui/scores/student.css'
 import { useComputed } from '@preact/signals'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Avatar } from '../../../../../kit/ui/avatar.tsx'

@@ -1,6 +1,6 @@
 import { render } from 'preact'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { scoreText } from '../entry/results.ts'
 import type { ClassTestSession } from '../session.ts'

@@ -1,5 +1,5 @@
 import type { BusinessReceipt } from '../../../hub/records.ts'
-import { verdictOf } from '../../../recording/receipts.ts'
+import { verdictOf } from '../../../recording/sending/receipts.ts'
 import { bookedAs } from '../records/operations.ts'
 import type { HistoryEntry } from './phone-history.ts'
 

@@ -1,5 +1,5 @@
-import '../../../../../kit/ui/chip.css'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import '../../../../../kit/ui/controls/chip.css'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
 import type { ClassTestSession } from '../session.ts'
 import { pupilLabel } from '../test/class-test.ts'

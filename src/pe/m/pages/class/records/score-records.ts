@@ -1,4 +1,4 @@
-import type { Verdict } from '../../../recording/receipts.ts'
+import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { ScoreListAction, ScoreListRecord } from '../../../score-entry/list/score-list.tsx'
 import { scoreText } from '../entry/results.ts'
 import { type ClassTestRow, type Pupil, pupilLabel } from '../test/class-test.ts'

@@ -1,5 +1,5 @@
 import type { BusinessReceipt } from '../../../hub/records.ts'
-import { type Verdict, verdictOf } from '../../../recording/receipts.ts'
+import { type Verdict, verdictOf } from '../../../recording/sending/receipts.ts'
 import type { ClassScoreOperation, ClassTestRow } from '../test/class-test.ts'
 import { bookedAs, isCorrection, rawOf } from './operations.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
 import { browserEnv } from '../../../../../kit/env/browser-env.ts'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { broadcastFor, createStartSignal, fetchBroadcasts } from './start-signal.ts'
 

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { type ClassRoster, studentKey } from '../../../recording/class-roster.ts'
+import { type ClassRoster, studentKey } from '../../../recording/class/roster.ts'
 import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../recording/drafted-state.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'

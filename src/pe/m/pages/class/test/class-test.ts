@@ -1,5 +1,5 @@
 import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
 
 /** One class going through one item. The members of what is stored in it keep their names and their order. */

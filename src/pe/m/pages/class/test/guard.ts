@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { PageWorld } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { watchClass } from '../../../recording/class-watch.ts'
+import { watchClass } from '../../../recording/class/watch.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
 import type { TestBook } from './book.ts'

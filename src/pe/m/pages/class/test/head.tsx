@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
 import { enterSmartly } from '../entry/smart-entry.ts'

@@ -1,5 +1,5 @@
 import type { StudentRow } from '../../../hub/records.ts'
-import { studentUid } from '../../../recording/class-roster.ts'
+import { studentUid } from '../../../recording/class/roster.ts'
 import type { ClassTest, Pupil } from './class-test.ts'
 
 export function pupilsOf(students: readonly StudentRow[]): Pupil[] {

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { ClassTestSession } from '../session.ts'
 import { isCustom } from './items.ts'
 

@@ -1,8 +1,8 @@
 import type { Signal } from '@preact/signals'
 import type { Ref } from 'preact'
 import { useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Dialog } from '../../../../../kit/ui/dialog.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Dialog } from '../../../../../kit/ui/layers/dialog.tsx'
 import './scanner.css'
 
 export interface ScannerDialogProps {

@@ -1,9 +1,9 @@
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Badge } from '../../../../../kit/ui/badge.tsx'
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { type RecordState, StatusWord } from '../../../../../kit/ui/score-row.tsx'
+import { type RecordState, StatusWord } from '../../../../../kit/ui/scores/score-row.tsx'
+import { Badge } from '../../../../../kit/ui/status/badge.tsx'
 import { hasContext, type RecordIndexRow } from './rows.ts'
 import { kindWords, linkLabel, nextStep, projectLabel, STATE_LABELS, typeLabel } from './words.ts'
 

@@ -1,7 +1,7 @@
 import { render } from 'preact'
 import { browserEnv } from '../../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../../kit/publish.ts'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { recordHref, wayToRecord } from './link.ts'
 import { RecordList } from './list.tsx'
 import { createRecordIndex, type IndexOptions, type IndexWorld, type MountedIndex } from './record-index.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { TickBox } from '../../../../../kit/ui/tick-box.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { TickBox } from '../../../../../kit/ui/controls/tick-box.tsx'
 import type { LegacyPreview } from '../../../hub/mhub-api.ts'
 import type { OldVersion } from './old-version.ts'
 

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Strip } from '../strip.tsx'
 import type { Transfers } from './create-transfers.ts'
 import { daysText } from './recovery-words.ts'

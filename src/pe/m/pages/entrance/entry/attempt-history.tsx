@@ -1,5 +1,5 @@
-import { Badge } from '../../../../../kit/ui/badge.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
+import { Badge } from '../../../../../kit/ui/status/badge.tsx'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import { goToRecord } from '../places.ts'
 import type { EntranceSession } from '../session.ts'

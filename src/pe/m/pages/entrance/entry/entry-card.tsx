@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import { ScoreKeypad } from '../../../score-entry/input/keypad.tsx'

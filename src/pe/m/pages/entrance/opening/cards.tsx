@@ -1,4 +1,4 @@
-import { readClassAddress } from '../../../recording/class-roster.ts'
+import { readClassAddress } from '../../../recording/class/roster.ts'
 import { homeUrl } from '../../../score-entry/class-scope/links.ts'
 import { type ClassEntry, isPrimaryClassName } from '../../../score-entry/class-scope/score-classes.ts'
 import type { EmptyStateAction, EmptyStateSpec } from '../../../score-entry/selection/blocked.ts'

@@ -1,7 +1,7 @@
 import { standardFingerprint, standardSnapshotKey } from '../../../../entrance/scoring/identity.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import { type ClassRoster, readClassAddress } from '../../../recording/class-roster.ts'
+import { type ClassRoster, readClassAddress } from '../../../recording/class/roster.ts'
 import { type BlockedKind, isPrimaryClassName } from '../../../score-entry/class-scope/score-classes.ts'
 import type { TaskProject, TestTask } from '../../../score-entry/test-task/rules.ts'
 import { openScorePage } from '../../../score-page/opening.ts'

@@ -1,6 +1,6 @@
 import type { KeyStore } from '../../../../../kit/env/env.ts'
 import { fieldsOf } from '../../../../../kit/plain-data.ts'
-import { readClassAddress } from '../../../recording/class-roster.ts'
+import { readClassAddress } from '../../../recording/class/roster.ts'
 
 /** The phone's own choice for one class, whoever is signed in. */
 export interface RegionOverride {

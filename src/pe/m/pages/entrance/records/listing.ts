@@ -1,6 +1,6 @@
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import type { Verdict } from '../../../recording/receipts.ts'
+import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { ScoreListRecord } from '../../../score-entry/list/score-list.tsx'
 import { statusLabels } from '../../../score-entry/list/status.ts'
 import type { ScoreListSummary } from '../../../score-entry/list/summary.ts'

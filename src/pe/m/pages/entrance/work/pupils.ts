@@ -1,7 +1,7 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import { appliesTo, type EntranceProject } from '../../../../entrance/standard.ts'
 import type { StudentRow } from '../../../hub/records.ts'
-import { studentKey, studentUid } from '../../../recording/class-roster.ts'
+import { studentKey, studentUid } from '../../../recording/class/roster.ts'
 
 export type Sex = '男' | '女'
 

@@ -1,6 +1,6 @@
 import { entryOf } from '../../../../../kit/plain-data.ts'
 import { appliesTo, type EntranceProject } from '../../../../entrance/standard.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import type { GroupChoice } from '../../../timing/run-roster/adapter.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
 import type { Pupil, Sex } from './pupils.ts'

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../../../../../kit/plain-data.ts'
-import { PE_FINAL_UTILS } from '../../../../final/final-utils.ts'
+import { PE_FINAL_UTILS } from '../../../../final/published/utils.ts'
 import { convertUnder } from '../../../../final/scoring/convert-score.ts'
 import { isInRange } from '../../../../final/scoring/item.ts'
 import { LINE_KEYS, LINE_NAMES } from '../../../../final/scoring/level-lines.ts'

@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals'
 import { useRef, useState } from 'preact/hooks'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { HeatCard } from '../../../score-page/heat/card.tsx'
 import { submitText } from '../../../score-page/heat/roster.ts'
 import { timingSource } from '../../../score-page/heat/timing-key.ts'

@@ -1,6 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { listOf, parseJson, textOf } from '../../../../../kit/plain-data.ts'
-import { PE_M_FINAL_CONFIG } from '../../../../final/final-config.ts'
+import { PE_M_FINAL_CONFIG } from '../../../../final/published/config.ts'
 import { SCOPE_PREFIX } from '../../../../final/set-up/binding-scope.ts'
 import type { MHub, StablePair } from '../../../hub/mhub-api.ts'
 import type { OwnerIds } from '../../../hub/records.ts'

@@ -1,4 +1,4 @@
-import { PE_FINAL_UTILS } from '../../../../final/final-utils.ts'
+import { PE_FINAL_UTILS } from '../../../../final/published/utils.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { WorkPlace } from '../work-place.ts'

@@ -1,6 +1,6 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import type { StudentRow } from '../../../hub/records.ts'
-import { studentKey, studentUid } from '../../../recording/class-roster.ts'
+import { studentKey, studentUid } from '../../../recording/class/roster.ts'
 import { PE_ENTRY_PICKER, type StudentSort } from '../../../score-entry/controls/entry-picker.ts'
 
 /** A student of the class, as the page names and scores them. */

@@ -1,5 +1,5 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import type { GroupChoice } from '../../../timing/run-roster/adapter.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
 import type { Pupil } from './pupils.ts'

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import { listOf } from '../../../../../kit/plain-data.ts'
 import { type FinalFileReview, reviewAgainstConfig } from '../../../../final/score-file/review.ts'
-import type { ClassRoster } from '../../../recording/class-roster.ts'
+import type { ClassRoster } from '../../../recording/class/roster.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { Exam } from '../work/exams.ts'
 import { failureText, readScoreFile } from './files.ts'

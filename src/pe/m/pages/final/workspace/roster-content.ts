@@ -1,7 +1,7 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import type { BatchContent } from '../../../../final/local-batch/build.ts'
 import type { LocalRosterEntry } from '../../../hub/records.ts'
-import type { ClassRoster } from '../../../recording/class-roster.ts'
+import type { ClassRoster } from '../../../recording/class/roster.ts'
 import { pupilsOf, sortPupils } from '../work/pupils.ts'
 
 /**

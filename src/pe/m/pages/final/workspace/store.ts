@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import { toHex } from '../../../../../kit/bytes.ts'
+import { toHex } from '../../../../../kit/bytes/encodings.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { fieldsOf, isMap, listOf } from '../../../../../kit/plain-data.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'

@@ -1,6 +1,6 @@
 import './result-list.css'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { clearingLabel } from '../timed/round.ts'
 import { ownersText, valueText } from '../work/rows.ts'

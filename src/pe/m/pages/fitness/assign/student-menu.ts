@@ -1,5 +1,5 @@
 import { fitnessVoid } from '../../../hub/outbox/scores/voids.ts'
-import { studentUid } from '../../../recording/class-roster.ts'
+import { studentUid } from '../../../recording/class/roster.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { revealEntry, ScoreField } from '../single/score-field.tsx'
 

@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { genderScopeNote } from '../opening/eligibility.ts'
 import type { Pupil } from '../opening/pupils.ts'

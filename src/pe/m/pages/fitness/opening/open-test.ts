@@ -1,6 +1,6 @@
 import { PE_FITNESS_TASK } from '../../../../fitness-task/fitness-task.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import { type ClassRoster, readClassAddress } from '../../../recording/class-roster.ts'
+import { type ClassRoster, readClassAddress } from '../../../recording/class/roster.ts'
 import { type BlockedKind, classEntries, findClass } from '../../../score-entry/class-scope/score-classes.ts'
 import type { TestTask } from '../../../score-entry/test-task/rules.ts'
 import { openScoreClass, type ScoreOpening } from '../../../score-page/opening.ts'

@@ -1,6 +1,6 @@
 import { trimmed } from '../../../../../kit/plain-data.ts'
 import type { StudentRow } from '../../../hub/records.ts'
-import { studentKey, studentUid } from '../../../recording/class-roster.ts'
+import { studentKey, studentUid } from '../../../recording/class/roster.ts'
 
 /** Why a result could end up with the wrong student. */
 export type IdentityIssue =

@@ -1,6 +1,6 @@
 import { untracked } from '@preact/signals'
 import { useMemo, useRef } from 'preact/hooks'
-import { ScoreRow, type ScoreRowProps } from '../../../../../kit/ui/score-row.tsx'
+import { ScoreRow, type ScoreRowProps } from '../../../../../kit/ui/scores/score-row.tsx'
 import { statusLabels } from '../../../score-entry/list/status.ts'
 import { FITNESS_LINES } from '../../../score-entry/live-grade/judge.ts'
 import { ComputerScores } from '../../../score-page/computer-scores.tsx'

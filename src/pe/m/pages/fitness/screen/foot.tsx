@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { ItemProps, ItemTest } from '../item-test.ts'
 import { type Feedback, feedbackOf, progressText } from '../overview/feedback.ts'
 import type { FitnessSession } from '../session.ts'

@@ -1,6 +1,6 @@
 import { useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Card } from '../../../../../kit/ui/card.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { ClassBar, ScoreFrame, type ScorePlace } from '../../../score-page/frame.tsx'
 import { GRADE_NAMES } from '../opening/grades.ts'
 

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks'
-import { Chip } from '../../../../../kit/ui/chip.tsx'
+import { Chip } from '../../../../../kit/ui/controls/chip.tsx'
 import { ClassBar, type ScorePlace } from '../../../score-page/frame.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { gradeLabel } from '../opening/grades.ts'

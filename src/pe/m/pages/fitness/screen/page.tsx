@@ -1,7 +1,7 @@
 import './fitness.css'
 import { useEffect, useMemo, useState } from 'preact/hooks'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import {
   ClassBar,
   ClassBlocked,

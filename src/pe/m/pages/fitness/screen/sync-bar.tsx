@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import { openSmartEntry } from '../../../score-entry/text/open.ts'
 import type { Desk } from '../desk.ts'

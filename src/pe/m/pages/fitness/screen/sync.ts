@@ -1,5 +1,5 @@
-import { clockTime } from '../../../../../kit/local-date.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'
+import { clockTime } from '../../../../../kit/time/local-date.ts'
 import type { ConnectionMode } from '../../../hub/records.ts'
 import { PageEnded } from '../../../recording/page-life.ts'
 import type { Desk } from '../desk.ts'

@@ -1,6 +1,6 @@
 import './entry.css'
 import { useLayoutEffect, useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { summaryText } from '../../../score-entry/list/summary.ts'
 import type { ItemProps } from '../item-test.ts'

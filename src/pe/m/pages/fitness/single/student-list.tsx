@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
-import { StatusWord } from '../../../../../kit/ui/score-row.tsx'
-import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
+import { SearchBox } from '../../../../../kit/ui/controls/search-box.tsx'
+import { StatusWord } from '../../../../../kit/ui/scores/score-row.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { genderScopeNote } from '../opening/eligibility.ts'
 import { isEntered, type StudentLine } from '../overview/student-rows.ts'

@@ -1,7 +1,7 @@
 import './timed.css'
 import type { ReadonlySignal } from '@preact/signals'
 import { useRef } from 'preact/hooks'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { RunCard } from '../../../score-page/run/card.tsx'
 import { RunRoster } from '../../../score-page/run/roster.tsx'
 import { FITNESS_HINTS } from '../../../timing/device/volume-keys.ts'

@@ -1,5 +1,5 @@
 import { sexCode } from '../../../../fitness-task/items.ts'
-import { studentUid } from '../../../recording/class-roster.ts'
+import { studentUid } from '../../../recording/class/roster.ts'
 import { type Batch, type BatchMeta, computerBatches, phoneBatchMeta } from '../opening/batches.ts'
 import { gradeNumber } from '../opening/grades.ts'
 import type { FitnessTest } from '../opening/open-test.ts'

@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, untracked } from '@preact/signals'
 import type { Stop } from '../../../../../kit/env/env.ts'
-import { type Verdict, verdictOf } from '../../../recording/receipts.ts'
+import { type Verdict, verdictOf } from '../../../recording/sending/receipts.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import type { Sent } from './marks.ts'

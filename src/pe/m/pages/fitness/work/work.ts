@@ -1,5 +1,5 @@
 import type { SubmitMeta } from '../../../hub/records.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 
 /** One result. Rows stand in the order in which they were recorded, which for a run is the order of finishing. */
 export interface FitnessLap {

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { classLabel } from '../../../score-entry/class-scope/score-classes.ts'
 import type { HomeClassEntry, HomeContext } from '../context.ts'
 import { isUnassigned } from './classes.ts'

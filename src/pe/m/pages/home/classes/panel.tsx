@@ -1,4 +1,4 @@
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { HomePiece } from '../context.ts'
 import { SceneCards } from '../scenes/cards.tsx'
 import { sceneEntries } from '../scenes/entries.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import { explainScope } from '../../../score-entry/class-scope/explain.ts'
 import { switchTargets } from '../../../score-entry/class-scope/resolve.ts'
 import type { HomeContext } from '../context.ts'

@@ -1,5 +1,5 @@
 import type { IconName } from '../../../../../kit/ui/icon-names.ts'
-import { ListRow } from '../../../../../kit/ui/list-row.tsx'
+import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
 
 export interface EntryRowProps {
   icon: IconName

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { TabBar } from '../../../../../kit/ui/tab-bar.tsx'
+import { TabBar } from '../../../../../kit/ui/layout/tab-bar.tsx'
 import { HOME_TABS } from '../../../shell/home-tabs.ts'
 import { PE_M_NAV } from '../../../shell/navigation/navigation.ts'
 import { ClassPanel } from '../classes/panel.tsx'

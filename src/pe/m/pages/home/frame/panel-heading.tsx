@@ -1,4 +1,4 @@
-import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import type { HomeContext } from '../context.ts'
 
 /** The top of a panel, with the way to the teacher's own. */

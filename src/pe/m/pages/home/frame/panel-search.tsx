@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
-import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
+import { SearchBox } from '../../../../../kit/ui/controls/search-box.tsx'
 
 export interface PanelSearchProps {
   /** What is searched; also stands in the empty field, unless there is a hint. */

@@ -1,5 +1,5 @@
-import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
+import { EmptyState } from '../../../../../kit/ui/status/empty-state.tsx'
 import type { HomeContext } from '../context.ts'
 import { queueBreakdown } from '../queue/view.ts'
 import { EntryRow } from './entry-row.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
-import { clockTime } from '../../../../../kit/local-date.ts'
+import { clockTime } from '../../../../../kit/time/local-date.ts'
 import type { HomeContext } from '../context.ts'
 
 export interface DayClock {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../../../../kit/env/test-env.ts'
-import { localDate } from '../../../../../kit/local-date.ts'
+import { localDate } from '../../../../../kit/time/local-date.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import { findHomeClass, homeClasses } from '../classes/classes.ts'
 import type { HomeContext } from '../context.ts'

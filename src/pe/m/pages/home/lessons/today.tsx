@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'preact/hooks'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { HomePiece } from '../context.ts'
 import { unitPlans } from './class.ts'
 import { useDayClock } from './day-clock.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
 import { textOf } from '../../../../../kit/plain-data.ts'
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import { lessonsOf, type UnitLesson, type UnitPlanState } from '../../../shell/schedule/units.ts'
 import type { ClassPlan } from './class.ts'
 

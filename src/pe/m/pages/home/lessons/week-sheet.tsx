@@ -1,4 +1,4 @@
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import { type TimetableEntry, timetableOf, weekColumns } from '../../../shell/schedule/days.ts'
 import { DOW_CN } from '../../../shell/schedule/times.ts'
 import type { HomeContext } from '../context.ts'

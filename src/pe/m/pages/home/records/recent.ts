@@ -1,5 +1,5 @@
-import { clockTime } from '../../../../../kit/local-date.ts'
-import type { RecordState } from '../../../../../kit/ui/score-row.tsx'
+import { clockTime } from '../../../../../kit/time/local-date.ts'
+import type { RecordState } from '../../../../../kit/ui/scores/score-row.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { BusinessReceipt, LogEntry } from '../../../hub/records.ts'
 import { recordPage } from '../../../shell/todo/flow.ts'

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { LogEntry } from '../../../hub/records.ts'
 import type { HomeContext } from '../context.ts'
 

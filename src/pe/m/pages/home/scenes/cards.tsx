@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { ListRow } from '../../../../../kit/ui/list-row.tsx'
+import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
 import type { HomeContext, HomePiece } from '../context.ts'
 import { type SceneEntry, sceneEntries } from './entries.ts'
 

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import type { IconName } from '../../../../../kit/ui/icon-names.ts'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { HomePiece } from '../context.ts'
 import { PanelSearch } from '../frame/panel-search.tsx'
 import { matchesScene, scenesIn, toolGroups } from './entries.ts'

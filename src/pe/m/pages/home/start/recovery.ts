@@ -1,5 +1,5 @@
 import type { Stop } from '../../../../../kit/env/env.ts'
-import { hasOpenLayer } from '../../../../../kit/ui/open-layers.ts'
+import { hasOpenLayer } from '../../../../../kit/ui/layers/open-layers.ts'
 import type { HomeContext } from '../context.ts'
 import { configVersion } from './config-version.ts'
 

@@ -1,5 +1,5 @@
 import { BrandMark } from '../../../../../kit/ui/brand-mark.tsx'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { HomePanel } from '../context.ts'
 import { HomeTabBar } from '../frame/frame.tsx'
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'preact/hooks'
-import { StatePill } from '../../../../../kit/ui/page-header.tsx'
+import { StatePill } from '../../../../../kit/ui/layout/page-header.tsx'
 import type { HomePiece } from '../context.ts'
 import { greeting } from '../teacher/names.ts'
 import { TeacherArt } from '../teacher/picture.tsx'

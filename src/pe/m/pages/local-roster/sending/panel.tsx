@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import { bringIntoView, Status } from '../status.tsx'
 import type { Decision, RosterConflict } from './conflicts.ts'

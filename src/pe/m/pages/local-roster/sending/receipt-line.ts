@@ -1,11 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import type { HandOver } from '../../../recording/hand-over.ts'
 import type { Message } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import { createReceiptChecks } from '../../../recording/receipt-checks.ts'
-import { isWaiting, type SentRecord, type Verdict, verdictOf } from '../../../recording/receipts.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { createReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
+import { isWaiting, type SentRecord, type Verdict, verdictOf } from '../../../recording/sending/receipts.ts'
 
 export interface Standing extends Message {
   qid: string

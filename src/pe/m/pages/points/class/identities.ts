@@ -2,7 +2,7 @@ import { groupBy } from '../../../../../kit/group-by.ts'
 import { isPhoto } from '../../../../../kit/photo/photo-text.ts'
 import { entryOf, fieldsOf, listOf, scalarText, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
-import { studentUid } from '../../../recording/class-roster.ts'
+import { studentUid } from '../../../recording/class/roster.ts'
 
 /** A student, and how surely the teacher can tell them from all others of the class. */
 export interface PointsIdentity {

@@ -1,6 +1,6 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import type { ClassRow, HubConfig, StudentRow } from '../../../hub/records.ts'
-import { type ClassAddress, readClassAddress } from '../../../recording/class-roster.ts'
+import { type ClassAddress, readClassAddress } from '../../../recording/class/roster.ts'
 import { type ClassScope, resolveScope } from '../../../score-entry/class-scope/resolve.ts'
 import { type LessonResolution, resolveLesson } from '../../../shell/lessons/resolution.ts'
 

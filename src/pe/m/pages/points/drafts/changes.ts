@@ -1,5 +1,5 @@
 import type { PointsBatch } from '../../../../points/message.ts'
-import type { ClassAddress } from '../../../recording/class-roster.ts'
+import type { ClassAddress } from '../../../recording/class/roster.ts'
 import {
   type PointsDraft,
   type PointsJournal,

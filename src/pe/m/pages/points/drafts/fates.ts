@@ -4,8 +4,8 @@ import { fieldsOf } from '../../../../../kit/plain-data.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { RECEIPT_PREFIX } from '../../../hub/outbox/receipts/store.ts'
 import type { SubmissionBinding } from '../../../hub/records.ts'
-import type { HandOver } from '../../../recording/hand-over.ts'
-import { verdictOf } from '../../../recording/receipts.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { verdictOf } from '../../../recording/sending/receipts.ts'
 import { type Followed, type PointsDraft, type PointsUndoIntent, sameBinding } from './format.ts'
 
 /** `sent`: the outbox or the computer has it. `foreign`: it was made for another computer. */

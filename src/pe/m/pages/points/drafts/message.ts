@@ -2,7 +2,7 @@ import type { Env } from '../../../../../kit/env/env.ts'
 import { listOf } from '../../../../../kit/plain-data.ts'
 import { type PointsBatch, type PointsReversal, personalPointId } from '../../../../points/message.ts'
 import { randomText } from '../../../hub/outbox/storage/outbox-store.ts'
-import type { ClassAddress } from '../../../recording/class-roster.ts'
+import type { ClassAddress } from '../../../recording/class/roster.ts'
 import { type PointsPendingOp, type PointsUndoIntent, tapsOf } from './format.ts'
 
 export function operationId(

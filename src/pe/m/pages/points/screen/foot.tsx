@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals'
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import type { Message } from '../../../recording/messages.ts'
 import type { PointsSession } from '../session.ts'
 import { countTaps } from '../standing.ts'

@@ -1,4 +1,4 @@
-import { ChipRail } from '../../../../../kit/ui/chip.tsx'
+import { ChipRail } from '../../../../../kit/ui/controls/chip.tsx'
 import type { PointsSession } from '../session.ts'
 import { currentRuleText, ruleName, signed, undoTargetText } from '../words.ts'
 

@@ -1,8 +1,8 @@
-import { FileButton } from '../../../../../kit/ui/file-button.tsx'
+import { FileButton } from '../../../../../kit/ui/controls/file-button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { ListRow } from '../../../../../kit/ui/list-row.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { LineUpSession } from '../session.ts'
 import { SignDate } from '../signing/sign-date.tsx'
 

@@ -1,6 +1,6 @@
 import { clamp } from '../../../../../kit/numbers.ts'
 import type { HubConfig } from '../../../hub/records.ts'
-import { IDENTITY_CONFLICT, type StudentPhoto, studentPhoto } from '../../../recording/student-photo.ts'
+import { IDENTITY_CONFLICT, type StudentPhoto, studentPhoto } from '../../../recording/class/student-photo.ts'
 import type { Pupil } from '../line-up-class.ts'
 import type { LineUpPoint } from '../view.ts'
 

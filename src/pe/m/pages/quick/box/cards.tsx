@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Card } from '../../../../../kit/ui/card.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import type { QuickCommand } from '../../../../quick-command/command.ts'
 import { type ClassEntry, classChoices, withId } from '../classes.ts'
 import type { School } from '../school.ts'

@@ -5,8 +5,8 @@ import type { QuickContext } from '../../../../quick-command/roster.ts'
 import { buildWrites } from '../../../../quick-command/writes.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { SubmitResult } from '../../../hub/records.ts'
-import type { HandOver } from '../../../recording/hand-over.ts'
 import { PageEnded } from '../../../recording/page-life.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { School } from '../school.ts'
 import {
   MOST_LOGGED,

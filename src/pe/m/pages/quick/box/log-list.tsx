@@ -1,5 +1,5 @@
-import { clockTime } from '../../../../../kit/local-date.ts'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { clockTime } from '../../../../../kit/time/local-date.ts'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Section } from '../section.tsx'
 import type { Box } from './box.ts'
 import { canUndo, UNDO_UNDER_WAY } from './entries.ts'

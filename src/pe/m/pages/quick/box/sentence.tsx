@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { PRESETS, type QuickPreset } from '../../../../quick-command/examples.ts'
 import { Section } from '../section.tsx'
 import type { Box } from './box.ts'

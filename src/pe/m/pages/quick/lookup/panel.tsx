@@ -1,5 +1,5 @@
-import { Chip } from '../../../../../kit/ui/chip.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Chip } from '../../../../../kit/ui/controls/chip.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { appliesTo, ESTIMATED_NOTICE } from '../../../../entrance/standard.ts'
 import { Section } from '../section.tsx'
 import type { Lookup } from './lookup.ts'

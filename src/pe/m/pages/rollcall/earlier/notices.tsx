@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { RollCallSession } from '../session.ts'
 import type { EarlierCalls } from './calls.ts'

@@ -1,4 +1,4 @@
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { LogEntry } from '../../../hub/records.ts'
 import type { RollCallSession } from '../session.ts'

@@ -2,11 +2,11 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import { errorFlags } from '../../../hub/hub-error.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import type { ClassRoster } from '../../../recording/class-roster.ts'
-import type { HandOver } from '../../../recording/hand-over.ts'
+import type { ClassRoster } from '../../../recording/class/roster.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
-import type { ReceiptChecks } from '../../../recording/receipt-checks.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import type { ReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
 import {
   closeMessage,
   closeStatus,

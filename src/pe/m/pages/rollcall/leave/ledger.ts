@@ -1,8 +1,8 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { BusinessReceipt, Payload } from '../../../hub/records.ts'
-import type { ClassRoster } from '../../../recording/class-roster.ts'
-import { verdictOf } from '../../../recording/receipts.ts'
+import type { ClassRoster } from '../../../recording/class/roster.ts'
+import { verdictOf } from '../../../recording/sending/receipts.ts'
 import type { SentRollCall } from '../records/message.ts'
 
 /** One leave that a roll call of this phone recorded. Its members' order is part of the stored list. */

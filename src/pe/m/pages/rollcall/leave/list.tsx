@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { LeaveClosing } from './closing.ts'
 
 /** Who is on leave by this phone's roll calls, and the way to end it. */

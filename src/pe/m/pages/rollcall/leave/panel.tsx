@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Chip } from '../../../../../kit/ui/chip.tsx'
-import { Dialog } from '../../../../../kit/ui/dialog.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Chip } from '../../../../../kit/ui/controls/chip.tsx'
+import { Dialog } from '../../../../../kit/ui/layers/dialog.tsx'
 import type { LeavePanelAt } from '../marking/marking.ts'
 import type { RollCallSession } from '../session.ts'
 

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { type LessonResolution, lessonLabel } from '../../../shell/lessons/resolution.ts'
 import { makeupOf } from '../marking/marks.ts'

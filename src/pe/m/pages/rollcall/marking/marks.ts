@@ -1,5 +1,5 @@
 import type { StudentRow } from '../../../hub/records.ts'
-import { studentKey, studentUid } from '../../../recording/class-roster.ts'
+import { studentKey, studentUid } from '../../../recording/class/roster.ts'
 
 /** What a student can be instead of present. 见习: there without taking part. */
 export type Away = '缺勤' | '迟到' | '请假' | '见习'

@@ -1,6 +1,6 @@
-import { Chip } from '../../../../../kit/ui/chip.tsx'
+import { Chip } from '../../../../../kit/ui/controls/chip.tsx'
+import { SearchBox } from '../../../../../kit/ui/controls/search-box.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { SearchBox } from '../../../../../kit/ui/search-box.tsx'
 import { PE_PINYIN } from '../../../score-entry/pinyin/pinyin.ts'
 import { usePinyin } from '../../../score-entry/pinyin/search.ts'
 import type { RollCallSession } from '../session.ts'

@@ -1,5 +1,5 @@
 import type { SubmitMeta } from '../../../hub/records.ts'
-import type { NumberedRecord } from '../../../recording/hand-over.ts'
+import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import { countStates, type Marks, type Pupil, stateOf } from '../marking/marks.ts'
 
 /** One student in a roll call's lists. */

@@ -1,4 +1,4 @@
-import { cloudDay } from '../../../../../kit/cloud-days.ts'
+import { cloudDay } from '../../../../../kit/time/cloud-days.ts'
 import type { Desk } from '../desk.ts'
 import { halfDayLabel, sessionsForDate } from './sessions.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Dialog } from '../../../../../kit/ui/dialog.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Dialog } from '../../../../../kit/ui/layers/dialog.tsx'
 import { type Member, memberName } from '../opening/teams.ts'
 import type { TeamSession } from '../session.ts'
 

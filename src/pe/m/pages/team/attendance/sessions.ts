@@ -1,4 +1,4 @@
-import { localDate } from '../../../../../kit/local-date.ts'
+import { localDate } from '../../../../../kit/time/local-date.ts'
 import type { Team, TrainingSession } from '../opening/teams.ts'
 import type { TeamWork } from '../work/state.ts'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { testCloud } from '../../../../../../stand-ins/cloud/testing.ts'
 import { marks } from '../../../../../../stand-ins/cloud/training/tables.ts'
 import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
-import { cloudDay, DAY_MS } from '../../../../../kit/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { pairedPhone } from '../../../recording/testing/open-recording.ts'
 import { openCloudTeam } from '../testing/open-team.ts'
 

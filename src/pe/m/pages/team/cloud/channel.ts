@@ -1,7 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { EVENTS } from '../../../../team/events.ts'
 import type { TeamCloud } from '../../../../team-cloud/create-team-cloud.ts'
-import { isAppOrigin } from '../../../shell/app-origin.ts'
+import { isAppOrigin } from '../../../shell/app/origin.ts'
 import type { Channel, Destination, Outcome } from '../channel.ts'
 import { trainingRoute } from '../opening/address.ts'
 import { readTeams } from '../opening/teams.ts'

@@ -1,5 +1,5 @@
-import { DAY_MS } from '../../../../../kit/cloud-days.ts'
-import { sha256Hex } from '../../../../../kit/text-digest.ts'
+import { sha256Hex } from '../../../../../kit/bytes/text-digest.ts'
+import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { cloudEventOf } from '../../../../team-cloud/events.ts'
 import type { CloudRecordItem } from '../../../../team-cloud/writes.ts'
 import type { Outcome } from '../channel.ts'

@@ -1,4 +1,4 @@
-import { isAppOrigin } from '../../../shell/app-origin.ts'
+import { isAppOrigin } from '../../../shell/app/origin.ts'
 
 export const trainingRoute = (page: string): string => `/training/index.html#/pages/${page}/index`
 

@@ -1,5 +1,5 @@
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { isInjured } from '../../../../team/statuses.ts'
 import { memberById, memberNumber } from '../opening/teams.ts'
 import type { TeamSession } from '../session.ts'

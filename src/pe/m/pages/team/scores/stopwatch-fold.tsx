@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import type { TeamSession } from '../session.ts'

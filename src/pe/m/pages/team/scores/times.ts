@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals'
-import { DAY_MS } from '../../../../../kit/cloud-days.ts'
+import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import type { Desk } from '../desk.ts'
 import { NO_INPUT, shownList, withList } from '../work/state.ts'
 import { type Editor, rowIndexOf } from './editor.ts'

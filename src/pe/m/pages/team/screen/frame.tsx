@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { StatePill } from '../../../../../kit/ui/page-header.tsx'
+import { StatePill } from '../../../../../kit/ui/layout/page-header.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { PageFrame } from '../../../recording/start-page.tsx'
 

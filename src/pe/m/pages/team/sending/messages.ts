@@ -1,4 +1,4 @@
-import type { Outgoing } from '../../../recording/outgoing.ts'
+import type { Outgoing } from '../../../recording/sending/outgoing.ts'
 import { PE_TEST_TASK_CLIENT } from '../../../score-entry/test-task/client.tsx'
 import { memberById } from '../opening/teams.ts'
 import type { Sheet } from '../work/sheet.ts'

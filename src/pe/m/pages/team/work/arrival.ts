@@ -1,4 +1,4 @@
-import { localDate } from '../../../../../kit/local-date.ts'
+import { localDate } from '../../../../../kit/time/local-date.ts'
 import { isDate } from '../../../shell/schedule/times.ts'
 import { defaultSessionId, isSessionGone } from '../attendance/sessions.ts'
 import type { Channel } from '../channel.ts'

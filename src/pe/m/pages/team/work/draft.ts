@@ -1,6 +1,6 @@
-import { normalizeAttendanceSession } from '../../../../../kit/cloud-days.ts'
 import { type Fields, fieldsOf, isMap, mapsIn, textOf } from '../../../../../kit/plain-data.ts'
-import { outgoingOf } from '../../../recording/outgoing.ts'
+import { normalizeAttendanceSession } from '../../../../../kit/time/cloud-days.ts'
+import { outgoingOf } from '../../../recording/sending/outgoing.ts'
 import { isDate } from '../../../shell/schedule/times.ts'
 import { legacyEditorInput, scoreEditorInput } from '../scores/values.ts'
 import { type EventList, type Mark, markedAs, shownList, type TeamWork } from './state.ts'

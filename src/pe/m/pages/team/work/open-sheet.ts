@@ -1,5 +1,5 @@
-import { sameData } from '../../../../../kit/canonical-text.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
+import { sameData } from '../../../../../kit/text/canonical-text.ts'
 import { openDraft, putAside } from '../../../recording/drafted-state.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'

@@ -1,4 +1,4 @@
-import { sameData } from '../../../../../kit/canonical-text.ts'
+import { sameData } from '../../../../../kit/text/canonical-text.ts'
 import type { DraftStamp, TeamDraft } from './draft.ts'
 import { type EventList, hasWork, type TeamWork } from './state.ts'
 

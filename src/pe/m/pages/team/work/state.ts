@@ -1,5 +1,5 @@
-import type { HalfDay } from '../../../../../kit/cloud-days.ts'
-import type { Outgoing } from '../../../recording/outgoing.ts'
+import type { HalfDay } from '../../../../../kit/time/cloud-days.ts'
+import type { Outgoing } from '../../../recording/sending/outgoing.ts'
 
 export type Tab = 'attend' | 'record'
 

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals'
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import type { NewAthlete } from '../../../../api/endpoints/athletes.ts'
 import { eventLabel } from '../../../../catalogue/sub-events.ts'
-import { failureText } from '../../../../failure-text.ts'
 import type { Current } from '../../../../identity/people.ts'
 import type { PageServices } from '../../../../page-kit/services.ts'
 import { keepBatchPrefs, readBatchPrefs, type Sitting } from '../sitting.ts'

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { EVENT_OPTIONS } from '../../../../catalogue/sports.ts'
 import { eventLabel } from '../../../../catalogue/sub-events.ts'
 import { ChipChoice } from '../../../../widgets/form/chip-choice.tsx'

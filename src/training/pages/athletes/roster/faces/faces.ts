@@ -1,5 +1,5 @@
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import { UploadError } from '../../../../api/photos.ts'
-import { failureText } from '../../../../failure-text.ts'
 import type { Current } from '../../../../identity/people.ts'
 import { createChanges } from '../../../../page-kit/changes.ts'
 import type { PageServices } from '../../../../page-kit/services.ts'

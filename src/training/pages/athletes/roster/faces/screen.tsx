@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { BlockedState } from '../../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { BlockedState } from '../../../../../kit/ui/status/empty-state.tsx'
 import { classLabel } from '../../../../catalogue/class-labels.ts'
 import { eventLabel } from '../../../../catalogue/sub-events.ts'
 import { AthleteAvatar } from '../../../../widgets/avatars/athlete-avatar.tsx'

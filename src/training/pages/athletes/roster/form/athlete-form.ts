@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals'
-import { failureText } from '../../../../failure-text.ts'
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import type { Overlays } from '../../../../runtime/overlays/overlays.ts'
 import type { Sitting } from '../sitting.ts'
 import { type AthleteFields, EMPTY_FIELDS } from './rules.ts'

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals'
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import { type AthleteDto, type AthletePatch, athleteVersionOf } from '../../../../api/endpoints/athletes.ts'
-import { failureText } from '../../../../failure-text.ts'
 import type { Current } from '../../../../identity/people.ts'
 import { waitWhile } from '../../../../page-kit/changes.ts'
 import type { PageServices } from '../../../../page-kit/services.ts'

@@ -1,4 +1,4 @@
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { EVENT_OPTIONS } from '../../../../catalogue/sports.ts'
 import { findSubEvent, getSubEvents } from '../../../../catalogue/sub-events.ts'
 import { ChipChoice } from '../../../../widgets/form/chip-choice.tsx'

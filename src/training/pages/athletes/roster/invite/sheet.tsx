@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Sheet } from '../../../../../kit/ui/sheet.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import type { Invite } from './invite.ts'
 
 export function InviteSheet({ invite }: { invite: Invite }) {

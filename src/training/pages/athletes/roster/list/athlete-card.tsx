@@ -1,5 +1,5 @@
 import { entryOf } from '../../../../../kit/plain-data.ts'
-import { Badge } from '../../../../../kit/ui/badge.tsx'
+import { Badge } from '../../../../../kit/ui/status/badge.tsx'
 import { classLabel } from '../../../../catalogue/class-labels.ts'
 import { formatScore } from '../../../../catalogue/scores.ts'
 import { EVENT_LABELS, EVENT_UNITS, THRESHOLD_REFERENCE_ITEMS } from '../../../../catalogue/sports.ts'

@@ -1,5 +1,5 @@
 import { listOf } from '../../../../../kit/plain-data.ts'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { mediaAddress } from '../../../../widgets/avatars/athlete-avatar.tsx'
 import type { CheckIn } from '../session.ts'

@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { EmptyState } from '../../../../../kit/ui/status/empty-state.tsx'
 import { SESSION_LABELS } from '../../../../catalogue/attendance-schedule.ts'
 import { useTraining } from '../../../../use-training.ts'
 import { RetryStrip } from '../../../../widgets/retry-strip.tsx'

@@ -1,6 +1,6 @@
 import { sessionsOfDay } from '../../../../catalogue/team-plans.ts'
-import { useLoad } from '../../../../page-kit/use-load.ts'
-import { readPlans, useOwnPlans } from '../../../../page-kit/use-plans.ts'
+import { useLoad } from '../../../../page-kit/use/load.ts'
+import { readPlans, useOwnPlans } from '../../../../page-kit/use/plans.ts'
 import { useTraining } from '../../../../use-training.ts'
 import { SessionLine } from '../../../../widgets/session-line.tsx'
 import type { DayScope } from '../use-day.ts'

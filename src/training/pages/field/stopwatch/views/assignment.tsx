@@ -1,4 +1,4 @@
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { hasLap } from '../round.ts'
 import type { Watch } from '../session.ts'
 import { formatLap } from '../words.ts'

@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { SectionHead } from '../../../../../kit/ui/section-head.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { StopwatchLap } from '../../../../records/stopwatch-round.ts'
 import { countLaps, isSent } from '../round.ts'
 import type { Watch } from '../session.ts'

@@ -4,7 +4,7 @@ import { useTraining } from '../../../../use-training.ts'
 import { isStoppedWithContent } from '../round.ts'
 import type { Watch } from '../session.ts'
 import { formatTime, padGuide } from '../words.ts'
-import '../../../../../kit/ui/stopwatch.css'
+import '../../../../../kit/ui/scores/stopwatch.css'
 
 interface PadProps {
   watch: Watch

@@ -1,4 +1,4 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { useTraining } from '../../../../use-training.ts'
 import { hasBegun, hasLap } from '../round.ts'
 import type { Watch } from '../session.ts'

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { RetryStrip } from '../../../../widgets/retry-strip.tsx'
 import type { Watch } from '../session.ts'
 

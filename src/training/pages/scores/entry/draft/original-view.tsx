@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
 import { fieldsOf, parseJson } from '../../../../../kit/plain-data.ts'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { filledText } from '../../../../api/errors.ts'
 import type { Athlete } from '../../../../store/state.ts'
 import { useTrainingStore } from '../../../../use-training.ts'

@@ -1,5 +1,5 @@
-import { Button } from '../../../../../kit/ui/button.tsx'
-import { Notice, Wait } from '../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice, Wait } from '../../../../../kit/ui/status/notice.tsx'
 import { useTrainingStore } from '../../../../use-training.ts'
 import { TrainingTeamState, useTeamBlocked } from '../../../../widgets/team/team-state.tsx'
 import type { Entry } from '../session.ts'

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals'
-import { failureText } from '../../../../failure-text.ts'
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import type { Current } from '../../../../identity/people.ts'
 import { trainingTeamBlocked } from '../../../../widgets/team/team-state.tsx'
 import type { EntryPlace, EntryServices } from '../place.ts'

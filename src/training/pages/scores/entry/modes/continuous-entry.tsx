@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks'
-import { Button } from '../../../../../kit/ui/button.tsx'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { parseScoreInput } from '../../../../catalogue/scores.ts'
 import { inputOf } from '../../typed-scores.ts'
 import { type RecordListRow, TrainingRecordList } from '../rows/record-list.tsx'

@@ -1,4 +1,4 @@
-import '../../../../../kit/ui/chip.css'
+import '../../../../../kit/ui/controls/chip.css'
 
 export interface ModeSwitchProps<Mode extends string> {
   label: string

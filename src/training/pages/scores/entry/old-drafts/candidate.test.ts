@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '../../../../../kit/cloud-days.ts'
+import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { findLegacyScoreCandidates, validateLegacyScoreCandidate } from './candidate.ts'
 import { scoreInput } from './values.ts'
 

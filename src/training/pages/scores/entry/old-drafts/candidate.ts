@@ -1,4 +1,3 @@
-import { cloudDay, DAY_MS } from '../../../../../kit/cloud-days.ts'
 import type { KeyStore } from '../../../../../kit/env/env.ts'
 import {
   entryOf,
@@ -9,6 +8,7 @@ import {
   listOf,
   parseJson,
 } from '../../../../../kit/plain-data.ts'
+import { cloudDay, DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { dayRangeUtc8 } from '../../../../catalogue/utc8-dates.ts'
 import { isDateText } from '../../record-date.ts'
 import type { Inputs } from '../../typed-scores.ts'

@@ -1,4 +1,4 @@
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { inputOf } from '../../typed-scores.ts'
 import type { EntryPlace } from '../place.ts'
 import type { LegacyRecovery } from './recovery.ts'

@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals'
 import { isBlank } from '../../../../../kit/plain-data.ts'
-import { failureText } from '../../../../failure-text.ts'
+import { failureText } from '../../../../../kit/text/failure-text.ts'
 import { trainingRoleAllowed } from '../../../../shell/old-drafts/scan.ts'
 import { EMPTY_FORM, packDraft } from '../draft/format.ts'
 import type { Step } from '../draft/review.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks'
 import { Avatar } from '../../../../../kit/ui/avatar.tsx'
-import { TextButton } from '../../../../../kit/ui/button.tsx'
+import { TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { classLabel } from '../../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../../store/state.ts'
 import './rows.css'

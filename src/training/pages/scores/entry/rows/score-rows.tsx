@@ -1,4 +1,4 @@
-import { EmptyState } from '../../../../../kit/ui/empty-state.tsx'
+import { EmptyState } from '../../../../../kit/ui/status/empty-state.tsx'
 import { Skeleton } from '../../../../widgets/skeleton.tsx'
 import type { Entry } from '../session.ts'
 import { ScoreRow } from './score-row.tsx'

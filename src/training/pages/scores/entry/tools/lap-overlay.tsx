@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
-import { Button, TextButton } from '../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../kit/ui/notice.tsx'
+import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { stopwatchScore } from '../../../../records/stopwatch-round.ts'
 import type { Athlete } from '../../../../store/state.ts'
 import { ChoiceChips } from '../../choice-chips.tsx'

@@ -1,5 +1,5 @@
 import { type ComponentChildren, createPortal } from 'preact'
-import { useLayer } from '../../../../../kit/ui/use-layer.ts'
+import { useLayer } from '../../../../../kit/ui/layers/use-layer.ts'
 import './tools.css'
 
 export interface ToolScreenProps {

@@ -1,5 +1,5 @@
-import { Button } from '../../../../../../kit/ui/button.tsx'
-import { Notice } from '../../../../../../kit/ui/notice.tsx'
+import { Button } from '../../../../../../kit/ui/controls/button.tsx'
+import { Notice } from '../../../../../../kit/ui/status/notice.tsx'
 import type { FinalFileReview } from '../../../../../final/score-file/review.ts'
 import type { FileCheck } from '../file-check.ts'
 import { FilePicker, isError, issueLine, Lines } from './pieces.tsx'

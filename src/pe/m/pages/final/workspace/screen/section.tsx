@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact'
 import { useEffect } from 'preact/hooks'
 import { mayMove } from '../../../../../../kit/env/reduced-motion.ts'
-import { Notice } from '../../../../../../kit/ui/notice.tsx'
+import { Notice } from '../../../../../../kit/ui/status/notice.tsx'
 import type { FileCheck } from '../file-check.ts'
 import type { Folds } from '../folds.ts'
 import type { Workspace } from '../workspace.ts'

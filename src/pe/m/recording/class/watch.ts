@@ -1,0 +1,65 @@
+import type { PageWorld, Stop } from '../../../../kit/env/env.ts'
+import { ownerOfFormScope } from '../../hub/account/owner-scope.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { HubConfig } from '../../hub/records.ts'
+import type { PageLife } from '../page-life.ts'
+import { type ClassAddress, classText } from './roster.ts'
+
+/** What a page does when the computer has sent another configuration. */
+export interface ClassWatchers {
+  /**
+   * Each new configuration, whatever has changed in it: the place to look after the lesson. False: the page
+   * has dealt with it.
+   */
+  read?(config: HubConfig): boolean
+  /** Nothing is entered or under way: the page may open anew by itself. */
+  untouched(): boolean
+  /**
+   * The work on the screen belongs to an earlier roster, or to another binding with the computer. It stays, and
+   * nothing is added to it until the page is opened again.
+   */
+  stale(why: 'roster' | 'computer'): void
+  /** Beside the roster, what else of the configuration the page is drawn from. */
+  more?(config: HubConfig): unknown
+}
+
+interface Deps {
+  page: Pick<PageWorld, 'listen' | 'reload'>
+  hub: Pick<MHub, 'accountGeneration' | 'submissionBinding'>
+  life: PageLife
+}
+
+interface ReadConfig {
+  config: HubConfig
+  scope: string
+  destination: string
+  generation: number
+}
+
+/** Follows what the computer tells of the class on the screen. Other classes, teachers and computers are not heard. */
+export function watchClass(
+  { page, hub, life }: Deps,
+  shown: ClassAddress,
+  { read, untouched, stale, more }: ClassWatchers,
+): Stop {
+  const generation = hub.accountGeneration()
+  const binding = JSON.stringify(life.binding)
+  const first = classText(life.config, shown, more)
+
+  return page.listen('pe-m-config', (detail) => {
+    const news = detail as ReadConfig
+    const { config, scope, destination } = news
+    const ours =
+      life.holds() &&
+      config.ok === true &&
+      !config.__local &&
+      scope === ownerOfFormScope(life.binding.formScope) &&
+      destination === life.binding.destination &&
+      news.generation === generation
+    if (!ours || read?.(config) === false) return
+    if (JSON.stringify(hub.submissionBinding()) !== binding) return stale('computer')
+    if (classText(config, shown, more) === first) return
+    if (untouched()) page.reload()
+    else stale('roster')
+  })
+}
