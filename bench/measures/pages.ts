@@ -18,6 +18,9 @@ interface Visit {
 
 const search = `?${new URLSearchParams({ c: '五年级3班', cid: 'c503' })}`
 
+/** Marks outlast the rounds, and a tap on a marked student opens the leave form. */
+const UNMARKED = '.m-stu:not(.bad, .warn)'
+
 /** Pages that are not named here are opened plainly, and their first button is tapped. */
 const visits: Record<string, Visit> = {
   'pe/m/index.html': { tap: '.m-tabs [data-tab="workbench"]' },
@@ -36,10 +39,10 @@ const visits: Record<string, Visit> = {
     tap: '#g [aria-pressed="false"]',
   },
   'pe/m/fitness.html': { search, tap: '#single-mode' },
-  'pe/m/team.html': { search: '?mode=local', tap: '.m-stu' },
+  'pe/m/team.html': { search: '?mode=local', tap: UNMARKED },
   'pe/m/meet.html': { tap: '.m-switch [aria-pressed="false"]' },
   'pe/m/queue.html': { search },
-  'pe/m/rollcall.html': { search, tap: '.m-stu' },
+  'pe/m/rollcall.html': { search, tap: UNMARKED },
   'pe/m/roster.html': { search, tap: '.roster-index button' },
   'pe/m/student.html': { search: `${search}&uid=stu-50301` },
 }

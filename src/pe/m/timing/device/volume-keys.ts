@@ -80,8 +80,10 @@ export function createVolumeKeys(
   }
 
   function sync(): void {
-    if (bridge('peAccount') !== asked?.of) asked = undefined
-    if (!unsupported && wanted() !== asked?.armed) ask(wanted())
+    const app = bridge('peAccount')
+    if (app !== asked?.of) asked = undefined
+    // Asking whether the card can take the keys lays the page out.
+    if (app && !unsupported && wanted() !== asked?.armed) ask(wanted())
   }
 
   function hearKey({ key, action = 'down' }: AppMessage): void {
