@@ -45,7 +45,7 @@ export async function createCipher(
         try {
           if (!record.startsWith(TAG) || record.length > LONGEST_RECORD)
             throw new Error('No record of the vault')
-          const bytes = bytesOfHex(record.slice(TAG.length))
+          const bytes = bytesOfHex(record, TAG.length)
           const plain = await subtle.decrypt(
             mode(bytes.slice(0, NONCE_BYTES)),
             key,
@@ -84,15 +84,15 @@ function hexOf(bytes: Uint8Array): string {
   return new TextDecoder().decode(signs)
 }
 
-/** Fails for anything but pairs of lower-case hexadecimal digits. */
-export function bytesOfHex(hex: string): Uint8Array<ArrayBuffer> {
-  const signs = new TextEncoder().encode(hex)
-  if (signs.length % 2 !== 0) throw new Error('No hexadecimal text')
-  const bytes = new Uint8Array(signs.length / 2)
+/** Fails for anything but pairs of lower-case hexadecimal digits. Megabytes are read sooner in place than cut out. */
+export function bytesOfHex(text: string, start = 0): Uint8Array<ArrayBuffer> {
+  if ((text.length - start) % 2 !== 0) throw new Error('No hexadecimal text')
+  const bytes = new Uint8Array((text.length - start) / 2)
   for (let at = 0; at < bytes.length; at++) {
-    const byte = ((WORTH[signs[2 * at] ?? 0] ?? -1) << 4) | (WORTH[signs[2 * at + 1] ?? 0] ?? -1)
-    if (byte < 0) throw new Error('No hexadecimal text')
-    bytes[at] = byte
+    const high = WORTH[text.charCodeAt(start + 2 * at)] ?? -1
+    const low = WORTH[text.charCodeAt(start + 2 * at + 1)] ?? -1
+    if (high < 0 || low < 0) throw new Error('No hexadecimal text')
+    bytes[at] = 16 * high + low
   }
   return bytes
 }
