@@ -1,6 +1,7 @@
 import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
+import { UnsentElsewhere } from '../../../score-page/unsent-elsewhere.tsx'
 import type { ItemProps } from '../item-test.ts'
 import { batchWarning } from '../opening/batches.ts'
 import type { PageTask } from '../opening/tasks.ts'
@@ -35,14 +36,7 @@ export function Notices({ session, item }: Props) {
           {batch.unavailable ? <Notice tone="warn">{warning}</Notice> : warning}
         </div>
       )}
-      {left && (
-        <Notice
-          tone="warn"
-          action={<TextButton onPress={() => session.switchBatch(left)}>去处理</TextButton>}
-        >
-          「{left.label}」还有未提交的成绩
-        </Notice>
-      )}
+      {left && <UnsentElsewhere label={left.label} onGo={() => session.switchBatch(left)} />}
       {test.identityText && <Notice tone="bad">{test.identityText}</Notice>}
       {test.pupils.length === 0 && (
         <Notice tone="warn">当前任务绑定的班级没有匹配学生。请在电脑端核对任务班级和名册后刷新。</Notice>
