@@ -3,7 +3,14 @@ import type { IncomingMessage } from 'node:http'
 import * as v from 'valibot'
 import { controlStyle } from '../common/control-style.ts'
 import { Refusal } from '../common/refusal.ts'
-import { type Answer, answerOrRefusal, isFromHere, parseBody, plain } from '../common/server.ts'
+import {
+  type Answer,
+  answerOrRefusal,
+  isAskedByOwnPage,
+  isFromHere,
+  parseBody,
+  plain,
+} from '../common/server.ts'
 import { defaultOwner, parentOwner, trialAccess } from '../owners.ts'
 import { waitingLinks } from './accounts/links.ts'
 import { liveSmsCodes } from './accounts/sms-codes.ts'
@@ -76,7 +83,6 @@ export function createControlPage(
 
 function readWish(request: IncomingMessage, body: string): v.InferOutput<typeof wishes> {
   const wish = v.safeParse(wishes, parseBody(body))
-  // Only a page of this origin can send this type unasked.
-  if (wish.success && request.headers['content-type'] === 'application/json') return wish.output
+  if (wish.success && isAskedByOwnPage(request)) return wish.output
   throw new Refusal(400, 'BODY_INVALID', '请求内容读不出来')
 }

@@ -97,6 +97,11 @@ export function redirect(location: string): Answer {
   return { ...plain(302, ''), headers: { location } }
 }
 
+/** The request comes from a page of this very origin: another site's page cannot send this type unasked. */
+export function isAskedByOwnPage({ headers }: IncomingMessage): boolean {
+  return headers['content-type'] === 'application/json'
+}
+
 /** The request comes from a browser on this very machine. */
 export function isFromHere({ socket }: IncomingMessage): boolean {
   return socket.remoteAddress === socket.localAddress

@@ -270,6 +270,20 @@ test('the bare address leads a browser on the computer to the pages, paired', as
   expect(new URL(headers.get('location') ?? '', computer.origin).href).toBe(computer.pairingAddress)
 })
 
+test('a page of another site cannot press the desk’s buttons', async () => {
+  const computer = await start()
+  const press = (type: string) =>
+    fetch(`${computer.deskAddress}do`, {
+      method: 'POST',
+      headers: { 'content-type': type },
+      body: JSON.stringify({ name: 'signIn', args: [null] }),
+    })
+  expect(await press('text/plain')).toMatchObject({ status: 400 })
+  expect(computer.received()).toEqual([])
+  expect(await press('application/json')).toMatchObject({ status: 200 })
+  expect(() => computer.received()).toThrow('请先登录')
+})
+
 test('term-end results need an exam, an item and a student, and are scored by the roster’s sex', async () => {
   const computer = await start()
   const fifth = { classId: 'c503', className: '五年级3班', batchId: 'final-endurance', itemName: '800米' }

@@ -177,12 +177,14 @@ export async function startComputer(options: ComputerOptions = {}): Promise<Comp
       const reply = await answerOrRefusal(() => snapshots.snapshot(parseBody(body)))
       return (await trouble.after('snapshot')) === 'hang up' ? 'hang up' : reply
     }
-    if (url.pathname === '/desk/analysis-feed.json') return answerOrRefusal(snapshots.file)
     // Whoever sits at the computer may read the pairing code; a phone has to scan it.
     if (url.pathname === '/')
       return redirect(`/m/index.html${isFromHere(request) ? `?t=${device.token}` : ''}`)
-    if (url.pathname.startsWith('/desk/'))
-      return answerDesk(method, url.pathname.slice('/desk/'.length), body)
+    if (url.pathname.startsWith('/desk/')) {
+      if (!isFromHere(request)) return plain(403, '请在这台电脑上打开')
+      if (url.pathname === '/desk/analysis-feed.json') return answerOrRefusal(snapshots.file)
+      return answerDesk(request, url.pathname.slice('/desk/'.length), body)
+    }
     const framing = isFromHere(request) ? await answerWorkbench(method, url.pathname) : undefined
     if (framing) return framing
     const path = url.pathname.startsWith('/m/') ? `/pe${url.pathname}` : url.pathname

@@ -1,5 +1,7 @@
+import type { IncomingMessage } from 'node:http'
 import * as v from 'valibot'
-import { type Answer, answerOrRefusal, parseBody, plain } from '../../common/server.ts'
+import { Refusal } from '../../common/refusal.ts'
+import { type Answer, answerOrRefusal, isAskedByOwnPage, parseBody, plain } from '../../common/server.ts'
 import type { Trouble } from '../../common/trouble.ts'
 import type { PointsLedgers } from '../books/points-book.ts'
 import type { TeamBooks } from '../books/team-book.ts'
@@ -35,15 +37,16 @@ export interface DeskWorld {
 
 /** Serves the desk page and carries out what is pressed there. */
 export function createDesk({ control, state }: DeskWorld) {
-  const request = v.object({
+  const wish = v.object({
     name: v.picklist(Object.keys(control) as (keyof Control)[]),
     args: v.array(v.unknown()),
   })
 
-  return async (method: string, path: string, body: string): Promise<Answer> => {
-    if (method === 'POST' && path === 'do') {
+  return async (request: IncomingMessage, path: string, body: string): Promise<Answer> => {
+    if (request.method === 'POST' && path === 'do') {
       return answerOrRefusal(async () => {
-        const { name, args } = v.parse(request, parseBody(body))
+        if (!isAskedByOwnPage(request)) throw new Refusal(400, 'BODY_INVALID', '请求内容读不出来')
+        const { name, args } = v.parse(wish, parseBody(body))
         await (control[name] as (...args: unknown[]) => unknown)(...args)
         return state()
       })

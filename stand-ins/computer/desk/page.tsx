@@ -15,7 +15,11 @@ function Desk() {
 
   const ask = async (path: string, body?: object) => {
     try {
-      const request = body ? { method: 'POST', body: JSON.stringify(body) } : {}
+      const request = body && {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify(body),
+      }
       const reply = await (await fetch(path, request)).json()
       setLost(false)
       if (body) setRefusal(reply.error ?? '')

@@ -15,7 +15,11 @@ function show(address: string | undefined): void {
 
 /** An open tab that has not subscribed to exits has to find out by itself. */
 async function signIn(owner: Owner | undefined): Promise<void> {
-  await fetch('/desk/do', { method: 'POST', body: JSON.stringify({ name: 'signIn', args: [owner ?? null] }) })
+  await fetch('/desk/do', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ name: 'signIn', args: [owner ?? null] }),
+  })
   await status()
 }
 
