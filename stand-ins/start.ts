@@ -39,7 +39,13 @@ const computer = await startComputer({
   dataDir: dataDir('computer'),
 }).catch(explainTakenPort)
 // Always the same port: a browser keeps the app's storage under it.
-const app = await startPhoneApp({ site, cloud, network, port: port + 1 }).catch(explainTakenPort)
+const app = await startPhoneApp({
+  site,
+  cloud,
+  network,
+  port: port + 1,
+  dataDir: dataDir('phone-app'),
+}).catch(explainTakenPort)
 
 await rm(site, { recursive: true, force: true })
 await buildSite({ outDir: site, cloudApi: cloud.origin, appOrigin: app.origin })

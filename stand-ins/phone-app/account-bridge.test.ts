@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import { testCloud } from '../cloud/testing.ts'
 import { trialAccess } from '../owners.ts'
 import { createAccount } from './account.ts'
 import { createAccountBridge } from './account-bridge.ts'
 import { createCloudClient } from './cloud/client.ts'
 
-async function openBridge() {
+async function openBridge(dataDir?: string) {
   const cloud = await testCloud()
   const account = createAccount('teacher')
   const answer = createAccountBridge({
@@ -13,6 +16,7 @@ async function openBridge() {
     cloud: createCloudClient(cloud, account),
     addresses: () => [],
     armVolumeKeys() {},
+    dataDir,
   })
   return { cloud, account, ask: (method: string, params?: object) => answer({ id: 7, method, params }) }
 }
@@ -60,6 +64,20 @@ test('keeps a pairing record for one teacher and refuses a commit against an out
     binding: null,
     accountRevision: 3,
   })
+})
+
+test('a new start of the app finds its protected storage again', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'phone-app-'))
+  onTestFinished(() => rm(dataDir, { recursive: true }))
+  const trainingKey = async (create: 'yes' | 'no') => {
+    const { account, ask } = await openBridge(dataDir)
+    const { accountId, workspaceId: schoolId } = account.requireIdentity()
+    return ask('trainingKey', { accountId, schoolId, revision: String(account.revision()), create })
+  }
+  expect(await trainingKey('no')).toMatchObject({ errorCode: 'STORAGE_UNAVAILABLE' })
+  const first = await trainingKey('yes')
+  expect(first).toMatchObject({ ok: true })
+  expect(await trainingKey('no')).toEqual(first)
 })
 
 test('signs in with a link code once the cloud has it confirmed', async () => {

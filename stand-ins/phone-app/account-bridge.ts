@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { join } from 'node:path'
 import * as v from 'valibot'
+import { openKeptMap } from '../common/kept-map.ts'
 import { type Account, scopeOf } from './account.ts'
 import type { CloudClient } from './cloud/client.ts'
 import { createLinkSignIn } from './cloud/link.ts'
@@ -32,12 +34,15 @@ export function createAccountBridge(parts: {
   cloud: CloudClient
   addresses: () => string[]
   armVolumeKeys: (armed: boolean) => void
+  /** Where the app's protected storage lies. Without it, it goes with the app. */
+  dataDir?: string | undefined
 }): (posted: unknown) => Promise<Result> {
   const { account, cloud } = parts
   const password = createPasswordActions(cloud, account)
   const link = createLinkSignIn(cloud, account)
-  const witnesses = createStorageWitnesses()
-  const trainingKeys = new Map<string, string>()
+  const kept = (name: string) => parts.dataDir && join(parts.dataDir, name)
+  const witnesses = createStorageWitnesses(kept('pairings.jsonl'))
+  const trainingKeys = openKeptMap<string>(kept('training-keys.jsonl'))
 
   const snapshotWith = (more: object): object => ({
     snapshot: { ...account.snapshot(), revokePending: cloud.revokePending(), ...more },
@@ -84,9 +89,10 @@ export function createAccountBridge(parts: {
       if (scope !== ownerScope() || revision !== String(account.revision())) {
         throw new Refusal('ACCOUNT_REJECTED')
       }
-      const trainingKey =
-        trainingKeys.get(scope) ?? (create === 'yes' ? randomBytes(32).toString('hex') : undefined)
-      if (!trainingKey) throw new Refusal('STORAGE_UNAVAILABLE')
+      const known = trainingKeys.get(scope)
+      if (known) return { trainingKey: known }
+      if (create === 'no') throw new Refusal('STORAGE_UNAVAILABLE')
+      const trainingKey = randomBytes(32).toString('hex')
       trainingKeys.set(scope, trainingKey)
       return { trainingKey }
     }),

@@ -32,6 +32,8 @@ export interface PhoneAppOptions {
   platform?: 'android' | 'ios' | 'harmony'
   state?: AppState
   network?: PhoneNetwork
+  /** Where its protected storage outlives it. */
+  dataDir?: string
 }
 
 /** The phone app: shows the site's pages with an account, a phone and a local network behind them. */
@@ -96,6 +98,7 @@ export async function startPhoneApp(options: PhoneAppOptions): Promise<PhoneApp>
     armVolumeKeys(armed) {
       volumeKeysArmed = armed
     },
+    dataDir: options.dataDir,
   })
   const deviceApproval = createDeviceApproval(account)
   const analysisHistory = createAnalysisHistory({ account, deviceApproval, network: () => app.network })

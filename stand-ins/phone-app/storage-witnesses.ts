@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import * as v from 'valibot'
+import { openKeptMap } from '../common/kept-map.ts'
 import { Refusal } from './refusal.ts'
 
 const digest = v.pipe(v.string(), v.regex(/^[0-9a-f]{64}$/))
@@ -65,30 +66,27 @@ export interface StorageWitnesses {
   commit(ownerScope: string, change: v.InferOutput<typeof witnessCommit>): Answer
 }
 
-export function createStorageWitnesses(): StorageWitnesses {
-  const shelves = new Map<string, Shelf>()
-
-  function shelfOf(ownerScope: string): Shelf {
-    const shelf = shelves.get(ownerScope) ?? { byDevice: new Map(), selected: new Map(), revision: 0 }
-    shelves.set(ownerScope, shelf)
-    return shelf
-  }
+/** They last as long as the app, or as `file`. */
+export function createStorageWitnesses(file?: string): StorageWitnesses {
+  const shelves = openKeptMap<Shelf>(file)
+  const shelfOf = (ownerScope: string): Shelf =>
+    shelves.get(ownerScope) ?? { byDevice: {}, selected: {}, revision: 0 }
 
   return {
     read(ownerScope, by) {
       const { byDevice, selected, revision: selectionRevision } = shelfOf(ownerScope)
       if ('computerIdentity' in by) {
-        const binding = byDevice.get(keyOf(by.computerIdentity)) ?? null
+        const binding = byDevice[keyOf(by.computerIdentity)] ?? null
         return { binding, ownerScope, selectionRevision, selectedTokenDigest: null }
       }
-      const binding = byDevice.get(selected.get(by.tokenDigest) ?? '') ?? null
+      const binding = byDevice[selected[by.tokenDigest] ?? ''] ?? null
       return { binding, ownerScope, selectionRevision, selectedTokenDigest: binding && by.tokenDigest }
     },
 
     commit(ownerScope, { expectedRevision, proposal, selector }) {
       const shelf = shelfOf(ownerScope)
       const device = keyOf(proposal.computerIdentity)
-      const before = shelf.byDevice.get(device)
+      const before = shelf.byDevice[device]
       if ((before?.revision ?? 0) !== expectedRevision || shelf.revision !== selector.expectedRevision) {
         throw new Refusal('HUB_STORAGE_CHANGED')
       }
@@ -100,14 +98,17 @@ export function createStorageWitnesses(): StorageWitnesses {
         revision: expectedRevision + 1,
         admittedAt: Date.now(),
       }
-      shelf.byDevice.set(device, binding)
-      // The previous token stays selectable: the page may still fail to save the new pairing.
-      shelf.selected.set(selector.tokenDigest, device)
-      shelf.revision += 1
+      const revision = shelf.revision + 1
+      shelves.set(ownerScope, {
+        byDevice: { ...shelf.byDevice, [device]: binding },
+        // The previous token stays selectable: the page may still fail to save the new pairing.
+        selected: { ...shelf.selected, [selector.tokenDigest]: device },
+        revision,
+      })
       return {
         binding,
         ownerScope,
-        selectionRevision: shelf.revision,
+        selectionRevision: revision,
         selectedTokenDigest: selector.tokenDigest,
       }
     },
@@ -115,9 +116,9 @@ export function createStorageWitnesses(): StorageWitnesses {
 }
 
 interface Shelf {
-  byDevice: Map<string, StorageWitness>
+  byDevice: Record<string, StorageWitness>
   /** Token digest to device. */
-  selected: Map<string, string>
+  selected: Record<string, string>
   revision: number
 }
 
