@@ -1,9 +1,11 @@
-import { cp, readdir, rm } from 'node:fs/promises'
+import { cp, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Alias, build, type Rolldown } from 'vite'
 import { builtText } from './built-text.ts'
 import { freshImports } from './fresh-imports.ts'
+import { licences } from './licences.ts'
+import { tellOldBrowsers } from './old-browsers.ts'
 import { pageFonts } from './page-fonts.ts'
 import { plainScripts } from './plain-scripts.ts'
 import { buildScript } from './scripts.ts'
@@ -88,7 +90,7 @@ async function buildPage(root: string, page: string, outDir: string, { alias, de
     logLevel: 'warn',
     resolve: { alias },
     define,
-    plugins: [builtText(), freshImports()],
+    plugins: [builtText(), freshImports(), tellOldBrowsers()],
     build: {
       outDir: join(outDir, folder),
       emptyOutDir: false,
@@ -125,4 +127,5 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const outDir = fileURLToPath(new URL('../dist', import.meta.url))
   await rm(outDir, { recursive: true, force: true })
   await buildSite({ outDir })
+  await writeFile(join(outDir, 'licences.txt'), await licences())
 }
