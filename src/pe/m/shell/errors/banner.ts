@@ -35,5 +35,5 @@ export function showErrors(page: Document, errors: EventTarget): Stop {
 // It lies over the way back, and nobody can close it: taps go through.
 const look = `
   position: fixed; top: calc(10px + env(safe-area-inset-top, 0px)); left: 12px; right: 12px;
-  z-index: 2147483647; padding: 10px 14px; border-radius: 16px; background: #a8111d; color: #fff;
+  z-index: 2147483646; padding: 10px 14px; border-radius: 16px; background: #a8111d; color: #fff;
   font: bold 13px/1.4 sans-serif; word-break: break-all; pointer-events: none;`

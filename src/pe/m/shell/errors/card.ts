@@ -107,7 +107,7 @@ export function addErrorCard(page: Document, { title, text, link, back, again }:
 }
 
 const look = `
-  position: fixed; top: calc(10px + env(safe-area-inset-top, 0px)); left: 12px; right: 12px; z-index: 2147483647;
+  position: fixed; top: calc(10px + env(safe-area-inset-top, 0px)); left: 12px; right: 12px; z-index: 2147483646;
   max-height: 80vh; overflow: auto; box-sizing: border-box; max-width: 616px; margin: 0 auto; padding: 16px;
   border-radius: 16px; background: #ffe7e4; color: #0b1a33; font: 17px/1.45 system-ui, sans-serif;
   box-shadow: 0 10px 28px rgba(11, 26, 51, .3);`
