@@ -1,5 +1,5 @@
 import type { EntranceProject, EntranceStandard } from '../standard.ts'
-import { BUILT_IN_COHORT, BUILT_IN_EXAMS, type BuiltInExam } from './built-in.ts'
+import { BUILT_IN_EXAMS, type BuiltInExam } from './built-in.ts'
 
 /** What the catalogue holds of a standard. Whoever asks for one gets the rest filled in. */
 export type StandardRecord = Partial<EntranceStandard> & Pick<EntranceStandard, 'projects'>
@@ -15,7 +15,7 @@ export interface Records {
 
 /** The built-in records and, where none of them stands, those of the crowd list as it is now. */
 export function createRecords(crowd: CrowdList = {}): Records {
-  const builtIn = new Map(BUILT_IN_EXAMS.map((exam) => [`${exam.code}:${BUILT_IN_COHORT}`, exam]))
+  const builtIn = new Map(BUILT_IN_EXAMS.map((exam) => [`${exam.code}:${exam.cohort}`, exam]))
   const shared = new Map(
     Object.entries(crowd)
       .filter(([key, record]) => record && !builtIn.has(key))
@@ -40,7 +40,7 @@ export function copyOfProjects(projects: readonly EntranceProject[]): EntrancePr
   }))
 }
 
-function builtInRecord({ code: _code, rows, ...exam }: BuiltInExam): StandardRecord {
+function builtInRecord({ code: _code, cohort: _cohort, rows, ...exam }: BuiltInExam): StandardRecord {
   return {
     ...exam,
     structure_verification_status: 'verified',

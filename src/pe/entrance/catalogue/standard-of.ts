@@ -1,5 +1,4 @@
 import type { EntranceStandard } from '../standard.ts'
-import { BUILT_IN_COHORT } from './built-in.ts'
 import { copyOfProjects, type Records, type StandardRecord } from './records.ts'
 
 export interface Asked {
@@ -8,6 +7,9 @@ export interface Asked {
   /** As the caller gave it. */
   cohort: number | string
 }
+
+/** The year whose table stands in for that of a later one until there is an official file. */
+const REFERENCE_COHORT = 2026
 
 const WHY_NO_TABLE = {
   pending_release: '等待对应届别官方文件发布',
@@ -21,9 +23,9 @@ const WHY_NO_TABLE = {
  */
 export function standardOf(asked: Asked, records: Records): EntranceStandard {
   const cohort = Number(asked.cohort)
-  const isLater = cohort >= BUILT_IN_COHORT + 1
+  const isLater = cohort >= REFERENCE_COHORT + 1
   const known = records.find(asked.code, cohort)
-  const reference = !known && isLater ? records.find(asked.code, BUILT_IN_COHORT) : undefined
+  const reference = !known && isLater ? records.find(asked.code, REFERENCE_COHORT) : undefined
   const earlier = hasMaterial(asked.code, records) ? 'pending_verification' : 'not_obtained'
   const status = isLater ? 'pending_release' : earlier
   const identity = {
@@ -55,7 +57,7 @@ function asReference(record: StandardRecord, { name, cohort }: Asked): StandardR
   return {
     ...record,
     verification_status: 'pending_release',
-    reference_from: BUILT_IN_COHORT,
+    reference_from: REFERENCE_COHORT,
     title: `${name}${cohort}届体育中考（沿用2026参考模板）`,
     scheme: `${cohort}届正式文件尚未发布；项目和评分暂沿用2026参考，可由老师本机修改确认`,
     projects: copyOfProjects(record.projects),

@@ -8,8 +8,11 @@ import { analyzeRecord } from '../total/student-total.ts'
 const standards = allBuiltIn()
 const allRows = standards.flatMap((standard) => standard.projects)
 
-test('no id stands twice, and every ladder falls from its full score, best result first', () => {
-  expect(new Set(allRows.map((project) => project.project_id)).size).toBe(allRows.length)
+test('no id stands twice in a year, and every ladder falls from its full score, best result first', () => {
+  const ids = standards.flatMap(({ cohort_year, projects }) =>
+    projects.map(({ project_id }) => `${cohort_year} ${project_id}`),
+  )
+  expect(ids.filter((id, at) => ids.indexOf(id) < at)).toEqual([])
   const faulty = allRows.filter(({ thresholds, direction, max_score, manual_only }) => {
     if (manual_only) return thresholds.length > 0
     const worse = direction === 'lower_is_better' ? 1 : -1
@@ -23,7 +26,7 @@ test('no id stands twice, and every ladder falls from its full score, best resul
 })
 
 describe.each(['男', '女'])('every best rung and full typed score of a student, %s,', (gender) => {
-  test.each(standards)('reaches exactly the full score of $region_name', (standard) => {
+  test.each(standards)('reaches exactly the full score of $region_name $cohort_year', (standard) => {
     const taken = standard.projects.filter(
       (project) => appliesTo(project, gender) && project.active !== false,
     )

@@ -1,3 +1,4 @@
+import { BUILT_IN_EXAMS } from '../catalogue/built-in.ts'
 import { createCatalogue } from '../catalogue/catalogue.ts'
 import type { EntranceProject, EntranceStandard } from '../standard.ts'
 
@@ -5,10 +6,12 @@ const catalogue = createCatalogue()
 
 export const builtIn = (regionCode: string, cohort = 2026) => catalogue.getStandard(regionCode, cohort)
 
-export const allBuiltIn = () => catalogue.listRegionsWithStandard(2026).map(({ code }) => builtIn(code))
+/** The tables of every year. */
+export const allBuiltIn = () => BUILT_IN_EXAMS.map(({ code, cohort }) => builtIn(code, cohort))
 
-export function builtInProject(id: string): EntranceProject {
+export function builtInProject(id: string, cohort = 2026): EntranceProject {
   const found = allBuiltIn()
+    .filter(({ cohort_year }) => cohort_year === cohort)
     .flatMap((standard) => standard.projects)
     .find((project) => project.project_id === id)
   if (!found) throw new Error(`No built-in project ${id}`)
