@@ -7,7 +7,9 @@ import type { PrescriptionEngine } from './prescriptions.ts'
 import { type SheetContext, type SheetStudent, sprintSheetHtml } from './sprint-sheet.ts'
 
 const clock = { now: () => new Date(2027, 4, 20, 23, 30).getTime() }
-const projects = [...Object.keys(TAIZHOU_RESULTS), 'tz_m_football', 'tz_m_swim'].map((id) => builtInProject(id))
+const projects = [...Object.keys(TAIZHOU_RESULTS), 'tz_m_football', 'tz_m_swim'].map((id) =>
+  builtInProject(id),
+)
 const record = {
   name: '张三',
   gender: '男',

@@ -43,12 +43,12 @@ describe('standards', () => {
     expect(regions).toHaveLength(26)
     const verified = regions.filter(({ code }) => getStandard(code, 2026).verification_status === 'verified')
     expect(verified.map(({ name }) => name)).toEqual(['台州市', '无锡市', '舟山市'])
-    expect(listRegionsWithStandard(2027)).toEqual([])
+    expect(listRegionsWithStandard(2099)).toEqual([])
   })
 
   test('a reference holds copies of the rows, estimates marked as before', () => {
     const own = getStandard('330100', 2026)
-    const reference = getStandard('330100', 2027)
+    const reference = getStandard('330100', 2099)
     expect(reference).toMatchObject({ reference_from: 2026, projects: own.projects })
     expect(reference.projects[0]?.thresholds[0]).not.toBe(own.projects[0]?.thresholds[0])
   })
@@ -59,20 +59,20 @@ describe('standards', () => {
     const catalogue = createCatalogue({
       crowd: {
         '331000:2026': { max_score: 1 },
-        '510100:2027': { projects, region_name: '蓉', max_score: 60 },
-        '520100:2027': { verification_status: 'conflict' },
+        '510100:2099': { projects, region_name: '蓉', max_score: 60 },
+        '520100:2099': { verification_status: 'conflict' },
       },
     })
     rung[0] = 1
     expect(catalogue.getStandard('331000', 2026).max_score).toBe(40)
-    expect(catalogue.getStandard('510100', 2027)).toMatchObject({
+    expect(catalogue.getStandard('510100', 2099)).toMatchObject({
       verification_status: 'teacher_verified',
       region_name: '成都市',
       projects: [{ thresholds: [[220, 10]] }],
     })
-    expect(catalogue.getStandard('520100', 2027).verification_status).toBe('conflict')
+    expect(catalogue.getStandard('520100', 2099).verification_status).toBe('conflict')
     expect(catalogue.getStandard('520100', 2026).verification_status).toBe('pending_verification')
-    expect(catalogue.listRegionsWithStandard(2027)).toEqual([{ code: '510100', name: '成都市' }])
+    expect(catalogue.listRegionsWithStandard(2099)).toEqual([{ code: '510100', name: '成都市' }])
   })
 
   test('the published catalogue takes them from the list that the page holds when it loads', () => {
