@@ -1,7 +1,14 @@
 import { type Fields, isPlainObject } from '../../../kit/plain-data.ts'
-import { ITEM_KEYS, UNITS } from '../items.ts'
 import { checkDerivation, DERIVE_KEYS } from './derivation-checks.ts'
-import { expectedItems, gradesFrom, lookupItems, SEXES } from './items.ts'
+import {
+  expectedItems,
+  gradesFrom,
+  lookupItems,
+  PACKAGE_ITEMS,
+  PACKAGE_UNITS,
+  RANGE_ITEMS,
+  SEXES,
+} from './items.ts'
 import { demand, exactKeys, finite, list, requiredKeys, wholeObject } from './member-checks.ts'
 
 const TOP_KEYS = ['algorithmVersion', 'expected', 'lookup', 'physicalRanges', 'semantics', 'units', 'derive']
@@ -11,9 +18,6 @@ const ALGORITHMS: readonly unknown[] = [
   'fitness-rules-algorithm@3',
 ]
 const GRADES = gradesFrom(1, 14)
-
-/** The items that have a plausibility range. */
-export const RANGE_ITEMS = ITEM_KEYS.filter((item) => item !== 'bmi' && item !== 'rope_skip_bonus')
 
 /** How the rules are to be read. */
 export const SEMANTICS: Readonly<Record<string, string>> = {
@@ -28,7 +32,7 @@ const PARTS: readonly (readonly [part: string, names: readonly string[]])[] = [
   ['lookup', ['version', 'tables']],
   ['derive', DERIVE_KEYS],
   ['semantics', Object.keys(SEMANTICS)],
-  ['units', ITEM_KEYS],
+  ['units', PACKAGE_ITEMS],
   ['physicalRanges', RANGE_ITEMS],
 ]
 
@@ -50,7 +54,7 @@ export function checkRules(rule: Fields): void {
   const { version, tables } = lookup
   if (!isPlainObject(expected) || !isPlainObject(tables)) throw new TypeError('invalid rule shape')
   checkExpected(expected)
-  for (const item of ITEM_KEYS) demand(units[item] === UNITS[item], 'invalid unit')
+  for (const item of PACKAGE_ITEMS) demand(units[item] === PACKAGE_UNITS[item], 'invalid unit')
   for (const item of RANGE_ITEMS) checkRange(ranges[item])
   for (const [name, meaning] of Object.entries(SEMANTICS)) {
     demand(semantics[name] === meaning, 'invalid semantic')

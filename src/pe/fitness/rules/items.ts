@@ -1,16 +1,40 @@
-import type { ItemKey } from '../items.ts'
+import { type ItemKey, keysOf } from '../items.ts'
 
 export const SEXES = ['1', '2']
+
+/**
+ * The items of a rule package, with their units. Like all in this file they are kept apart from those of today,
+ * so that packages made under them stay valid when an item joins.
+ */
+export const PACKAGE_UNITS = {
+  height_cm: 'cm',
+  weight_kg: 'kg',
+  bmi: 'kg/m²',
+  vital_capacity_ml: 'ml',
+  run_50m_s: 's',
+  sit_and_reach_cm: 'cm',
+  rope_skip_1min: '个',
+  situps_1min: '个',
+  shuttle_run_50x8_ms: 'ms',
+  run_800m_ms: 'ms',
+  run_1000m_ms: 'ms',
+  pull_up: '个',
+  football_dribble_20m_s: 's',
+  standing_long_jump_cm: 'cm',
+  rope_skip_bonus: '分',
+} as const satisfies Partial<Record<ItemKey, string>>
+
+export const PACKAGE_ITEMS = keysOf(PACKAGE_UNITS)
+
+/** Those of them that have a plausibility range. */
+export const RANGE_ITEMS = PACKAGE_ITEMS.filter((item) => item !== 'bmi' && item !== 'rope_skip_bonus')
 
 /** The texts that name the grades from one up to another. */
 export function gradesFrom(first: number, last: number): string[] {
   return Array.from({ length: last - first + 1 }, (_, i) => String(first + i))
 }
 
-/**
- * The items that a rule package scores by ladders. Kept apart from what the standard expects today, so that
- * packages made under it stay valid when that changes.
- */
+/** The items that a rule package scores by ladders, whatever the standard expects today. */
 export function lookupItems(sex: string, grade: string): ItemKey[] {
   const year = Number(grade)
   if (year >= 7) {

@@ -1,12 +1,13 @@
 import { sha256Hex } from '../../../kit/bytes/text-digest.ts'
 import { deepFreeze, isDataMember, isPlainObject } from '../../../kit/plain-data.ts'
-import { EXPECTED, UNITS } from '../items.ts'
+import { EXPECTED } from '../items.ts'
 import { physicalRange } from '../scoring/plausibility.ts'
 import { PE_DERIVE } from '../tables/derive-data.ts'
 import { PE_LOOKUP } from '../tables/lookup-data.ts'
 import { canonicalize } from './canonical-json.ts'
-import { checkMembers, checkRules, RANGE_ITEMS, SEMANTICS } from './checks.ts'
+import { checkMembers, checkRules, SEMANTICS } from './checks.ts'
 import { DERIVE_KEYS } from './derivation-checks.ts'
+import { PACKAGE_UNITS, RANGE_ITEMS } from './items.ts'
 import { type FitnessRulePackage, type FitnessRuleSnapshot, PACKAGE_KEY } from './rules.ts'
 
 const MAX_CANONICAL_BYTES = 1024 * 1024
@@ -18,7 +19,7 @@ export async function createBuiltinRulePackage(): Promise<FitnessRulePackage> {
     lookup: { version: PE_LOOKUP.version, tables: PE_LOOKUP.tables },
     expected: EXPECTED,
     physicalRanges: Object.fromEntries(RANGE_ITEMS.map((item) => [item, physicalRange(item)])),
-    units: UNITS,
+    units: PACKAGE_UNITS,
     semantics: SEMANTICS,
     derive: {
       ...Object.fromEntries(DERIVE_KEYS.map((key) => [key, PE_DERIVE[key]])),
