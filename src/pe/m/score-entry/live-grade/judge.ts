@@ -1,3 +1,5 @@
+import { scoreByTable } from '../../../fitness/scoring/ladder-score.ts'
+
 /** Rows of a result and the score that it reaches, as a page has them; unreadable rows are left out. */
 export type ScoreTable = readonly unknown[]
 
@@ -60,15 +62,8 @@ export function isLowerBetter(table: ScoreTable | undefined): boolean {
 
 /** The score of a result in a table of the fitness standard; nothing without a table or a result. */
 export function fitnessScore(table: ScoreTable | undefined, raw: unknown): number | undefined {
-  const { steps, lowerBetter } = ladderOf(table)
-  const result = readNumber(raw)
-  if (!steps.length || result === undefined) return undefined
-  if (lowerBetter && result < Math.min(...steps.map(({ result }) => result))) return topScore(steps)
-  const reached = steps.filter((step) => (lowerBetter ? step.result >= result : step.result <= result))
-  if (!reached.length) return 0
-  const results = reached.map((step) => step.result)
-  const nearest = lowerBetter ? Math.min(...results) : Math.max(...results)
-  return topScore(reached.filter((step) => step.result === nearest))
+  const rows = stepsOf(table).map(({ result, score }) => [result, score] as const)
+  return scoreByTable(rows, readNumber(raw))?.score
 }
 
 /** What a result is worth and what is missing to the next grade or score; nothing without a score. */
@@ -135,11 +130,15 @@ interface Ladder {
   lowerBetter: boolean
 }
 
-function ladderOf(table: ScoreTable | undefined): Ladder {
-  const steps = (table ?? []).flatMap((row) => {
+function stepsOf(table: ScoreTable | undefined): Step[] {
+  return (table ?? []).flatMap((row) => {
     const [result, score] = Array.isArray(row) ? row.map(readNumber) : []
     return result === undefined || score === undefined ? [] : [{ result, score }]
   })
+}
+
+function ladderOf(table: ScoreTable | undefined): Ladder {
+  const steps = stepsOf(table)
   const byResult = [...steps].sort((a, b) => a.result - b.result)
   const smallest = byResult[0]
   const largest = steps.find(({ result }) => result === byResult.at(-1)?.result)
