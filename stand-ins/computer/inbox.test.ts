@@ -11,13 +11,17 @@ const record = (qid: string, data = {}) => ({ qid, type: 'team_record', data })
 test('books that answer later get their records one after the other, also at the next start', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'inbox-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
+  let finishSlowOne = () => {}
+  const slowOne = new Promise<void>((resolve) => {
+    finishSlowOne = resolve
+  })
   const start = () => {
     const entered: string[] = []
     const books: InboxBooks = {
       objection: async () => undefined,
       numberOf: async ({ qid }) => `team:${qid}`,
       async enter({ qid, data }) {
-        await pause(data['slow'] ? 20 : 0)
+        if (data['slow']) await slowOne
         if (data['cancelled']) throw new Refusal(409, 'SESSION_CANCELLED', '课次已取消')
         entered.push(qid)
       },
@@ -30,7 +34,9 @@ test('books that answer later get their records one after the other, also at the
   const settled = Promise.all([first.inbox.settle(), first.inbox.settle()])
   await pause(1)
   expect(first.inbox.receipts(['q-1'])).toMatchObject([{ state: 'hub_received' }])
-  await expect(first.inbox.refuse('q-1', '太晚了')).rejects.toThrow('已经入账')
+  const late = expect(first.inbox.refuse('q-1', '太晚了')).rejects.toThrow('已经入账')
+  finishSlowOne()
+  await late
   await settled
   expect(first.entered).toEqual(['q-1', 'q-3'])
   expect(first.inbox.receipts(['q-2'])).toMatchObject([{ state: 'failed', reason: '课次已取消' }])

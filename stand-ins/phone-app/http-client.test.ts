@@ -21,7 +21,8 @@ afterAll(() => {
 })
 
 const network = { addresses: ['192.168.1.23'], hosts: { '192.168.1.50': '127.0.0.1' } }
-const call = { method: 'GET', headers: {}, connectTimeout: 100, readTimeout: 100 }
+const call = { method: 'GET', headers: {}, connectTimeout: 5000, readTimeout: 5000 }
+const hurried = { ...call, connectTimeout: 100, readTimeout: 100 }
 
 test('reaches a computer at its place in the network and hands over any status', async () => {
   expect(await sendRequest({ ...call, url: `http://192.168.1.50:${port}/` }, network)).toEqual({
@@ -37,6 +38,6 @@ test.each([
   ['a computer that never answers', '192.168.1.50', '/silent', { message: 'read timeout' }],
   ['an address without a computer', '192.168.1.51', '/', { message: 'connect timeout' }],
 ])('refuses or gives up on %s', async (_case, host, path, failure) => {
-  const sending = sendRequest({ ...call, url: `http://${host}:${port}${path}` }, network)
+  const sending = sendRequest({ ...hurried, url: `http://${host}:${port}${path}` }, network)
   await expect(sending).rejects.toMatchObject(failure)
 })
