@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { LocalRosterEntry } from '../../src/pe/m/hub/records.ts'
@@ -35,11 +36,11 @@ test('without a computer: a pasted class is called, then imported again from eac
   const { page } = phone
   const glance = () => phone.leave().then(phone.comeBack)
   await phone.open('local-roster.html')
-  await type(
-    page,
-    '5年级3班',
-    students.slice(0, 45).map((cells) => `${cells.join()},五年级`),
-  )
+  const pasted = students.slice(0, 45).map(([number, name, gender]) => `${number}、${name} ${gender}`)
+  await type(page, '5年级3班', ['五（3）班名单', ...pasted])
+  await button(page, '保存到本机').tap()
+  await page.getByText('第 1 行：这是标题，不是学生姓名').waitFor()
+  await type(page, '5年级3班', pasted)
   await glance()
   await save(page)
   const before = await stored(page)
@@ -92,6 +93,14 @@ test('a file that is refused says why and changes nothing; a name that looks lik
     expect(await button(page, '核对无误，保存到本机').count()).toBe(0)
   }
   expect(await storedText(page)).toBe(before)
+
+  const className = page.getByLabel('班级名称')
+  await className.fill('')
+  await choose(page, 'roster.xls', readFileSync('src/pe/standard-file/testing/roster.xls'))
+  await page.getByText('没有班级列且未填写班级名称').waitFor()
+  await className.fill('三（2）班')
+  await className.blur()
+  await page.getByText('识别 3 人，1 个班级：三（2）班 3 人').waitFor()
 
   await choose(page, 'a.xlsx', xlsxOf({ 名单: [HEADER, ['一班', '01', markup]] }))
   await page.getByText(markup).waitFor({ state: 'attached' })

@@ -1,6 +1,7 @@
 import { onDemand } from '../../kit/on-demand.ts'
 import type { DocxConverter, FileReaders, SpreadsheetReader } from './collaborators.ts'
 import { fileKindOf } from './read-file.ts'
+import { unreadableText } from './unreadable.ts'
 
 const spreadsheetLibrary = onDemand('表格读取组件', () => import('@e965/xlsx'))
 const wordLibrary = onDemand('Word 读取组件', () => import('mammoth'))
@@ -42,7 +43,6 @@ async function docxConverter(): Promise<DocxConverter> {
   }
 }
 
-/** The libraries complain in English, and about archives. */
 function unreadable(what: string, cause: unknown): Error {
-  return new Error(`${what}文件无法读取，可能不完整、已损坏或设有密码；请重新保存后再选择`, { cause })
+  return new Error(unreadableText(what), { cause })
 }

@@ -30,15 +30,23 @@ function contentsOf(sheet: Sheet | undefined, utils: SheetUtilities): Contents {
 function cellAt(sheet: Sheet, position: CellPosition, utils: SheetUtilities): SourceCell {
   const address = utils.encode_cell(position)
   const cell = (sheet[address] ?? {}) as SheetCell
-  const isEmpty = cell.v === undefined || cell.v === null
   return {
     value: cell.v ?? '',
-    text: isEmpty ? '' : (cell.w ?? utils.format_cell(cell)),
+    text: shownText(cell, utils),
     format: String(cell.z ?? ''),
     address,
     row: position.r + 1,
     column: position.c + 1,
   }
+}
+
+function shownText(cell: SheetCell, utils: SheetUtilities): string {
+  const { v: value, w: text, z: format } = cell
+  if (value === undefined || value === null) return ''
+  // Without a format of its own a school number is shown as 2.02105E+11, as all of its year group are.
+  const isPlain = !format || format === 'General' || format === '@'
+  if (isPlain && Number.isInteger(value)) return String(value)
+  return text ?? utils.format_cell(cell)
 }
 
 /** An area may reach beyond the used range; only what lies inside is walked. */

@@ -1,4 +1,5 @@
 import { normName } from '../sheets/name-key.ts'
+import { REMARK_HEADERS } from '../sheets/remark-headers.ts'
 import type { FinalFileProject } from './preview.ts'
 
 export type IdentityField = 'name' | 'className' | 'studentNumber' | 'studentUid' | 'gender' | 'grade'
@@ -10,7 +11,7 @@ const FIELD_NAMES: readonly (readonly [IdentityField | 'ignored', labels: readon
   ['studentUid', ['学生UID', 'student_uid']],
   ['gender', ['性别']],
   ['grade', ['年级']],
-  ['ignored', ['序号', '编号', '总分', '总成绩']],
+  ['ignored', ['编号', '总分', '总成绩', ...REMARK_HEADERS]],
 ]
 
 /** What a header says about the student; nothing for the header of a project. */

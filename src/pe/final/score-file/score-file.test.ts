@@ -13,11 +13,13 @@ const previewOf = (lines: string[], options: PreviewOptions = { className: '五1
   previewSource({ tables: [{ name: '表', grid: gridOf(lines) }] }, options)
 const codesOf = ({ issues }: FinalFilePreview) => issues.map(({ code, row }) => `${code} ${row}`)
 
-async function readSheets(sheets: WorkSheet[]) {
+async function readSheets(sheets: WorkSheet[], spoil?: (archive: Buffer) => void) {
   const book = utils.book_new()
   for (const [place, sheet] of sheets.entries())
     utils.book_append_sheet(book, sheet, place ? `表${place}` : 'constructor')
-  const file = new File([write(book, { type: 'array', bookType: 'xlsx' })], '成绩.xlsx')
+  const archive: Buffer = write(book, { type: 'buffer', bookType: 'xlsx' })
+  spoil?.(archive)
+  const file = new File([new Uint8Array(archive)], '成绩.xlsx')
   return readFile(file, await readersFor(file.name), { className: '五1班' })
 }
 
@@ -51,6 +53,13 @@ test.each<[message: string, sheets: WorkSheet[]]>([
   ['合并单元格范围异常', [sized('A1:B2', { '!merges': [utils.decode_range('A1:A9000')] })]],
   ['合并单元格过多', [sized('A1:B2', { '!merges': ['A1:CB5000', 'CC1:CC2'].map(utils.decode_range) })]],
 ])('%s (%#)', (message, sheets) => expect(readSheets(sheets)).rejects.toThrow(message))
+
+test('a small file that unpacks to a large one is not unpacked', async () => {
+  const swell = (archive: Buffer) => {
+    archive.writeUInt32LE(900 * 1024 * 1024, archive.indexOf('PK\x01\x02') + 24)
+  }
+  await expect(readSheets([sheetOf('姓名')], swell)).rejects.toThrow('解压后的成绩表超过 64 MB')
+})
 
 test('a file that is too large is not even opened', async () => {
   const file = {
@@ -98,7 +107,7 @@ test.each<[message: string, tables: HtmlCell[][][]]>([
 
 test('headers name their project and its kind', () => {
   const { projects } = previewOf([
-    '姓名,序号,立定跳远 原始成绩,一分钟跳绳,实心球成绩(米),运球(得分),投篮得分（满分10）,__proto__',
+    '姓名,序号,备注,考试日期,立定跳远 原始成绩,一分钟跳绳,实心球成绩(米),运球(得分),投篮得分（满分10）,__proto__',
   ])
   expect(projects.map(({ name, kind }) => `${name} ${kind}`).join()).toBe(
     '立定跳远 raw,1分钟跳绳 raw,实心球 raw,运球 score,投篮 score,__proto__ raw',

@@ -7,11 +7,23 @@ import type {
   SheetUtilities,
   Workbook,
 } from '../../standard-file/collaborators.ts'
+import { unreadableText } from '../../standard-file/unreadable.ts'
 import { NO_HTML_PARSER } from '../../standard-file/word-tables.ts'
+import { checkZipSize, isZip, type ZipLimits } from '../../standard-file/zip-size.ts'
 import { MOST_COLUMNS, MOST_ROWS, MOST_TABLES } from './limits.ts'
 
 const MOST_MERGES = 5000
 const MOST_CELLS = MOST_ROWS * MOST_COLUMNS
+const ZIP_LIMITS: ZipLimits = {
+  entries: 2000,
+  bytes: 64 * 1024 * 1024,
+  refusals: {
+    noArchive: unreadableText(),
+    brokenDirectory: unreadableText(),
+    tooManyEntries: '文件内容过多，请拆分后再导入',
+    tooLarge: '解压后的成绩表超过 64 MB，请拆分后再导入',
+  },
+}
 
 const TOO_MANY_MERGES = '合并单元格过多，请整理文件后再导入'
 
@@ -21,6 +33,7 @@ export function withSizeGuards({ spreadsheet, docx, html }: FileReaders): FileRe
     spreadsheet: spreadsheet && {
       utils: spreadsheet.utils,
       read(content, options) {
+        if (typeof content !== 'string') guardArchive(content)
         const workbook = spreadsheet.read(content, options)
         guardWorkbook(workbook, spreadsheet.utils)
         return workbook
@@ -28,6 +41,7 @@ export function withSizeGuards({ spreadsheet, docx, html }: FileReaders): FileRe
     },
     docx: docx && {
       async convertToHtml(file) {
+        guardArchive(new Uint8Array(file.arrayBuffer))
         const converted = await docx.convertToHtml(file)
         guardDocxHtml(converted.value, html)
         return converted
@@ -35,6 +49,10 @@ export function withSizeGuards({ spreadsheet, docx, html }: FileReaders): FileRe
     },
     html,
   }
+}
+
+function guardArchive(file: Uint8Array): void {
+  if (isZip(file)) checkZipSize(file, ZIP_LIMITS)
 }
 
 function guardWorkbook({ SheetNames, Sheets }: Workbook, utils: SheetUtilities): void {

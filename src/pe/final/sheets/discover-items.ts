@@ -1,6 +1,7 @@
 import { entryOf, fieldsOf, listOf } from '../../../kit/plain-data.ts'
 import { numberOf } from '../scoring/values.ts'
 import { normName } from './name-key.ts'
+import { REMARK_HEADERS } from './remark-headers.ts'
 
 export interface Discovery {
   items: { name: string; maxScore: null; weight: null }[]
@@ -18,7 +19,6 @@ type Finding =
   { name: string; scoreCol: string; rawCol?: string | undefined } | { name: string; reason: string }
 
 const IDENTITY = /^(班级|班别|学号|学生学号|学籍号|编号|姓名|学生姓名|名字|性别|年级)$|满分|总分/
-const REMARK = /^(备注|序号|排名|名次|总评|平均分|评语|签名|日期|考试日期|班级排名|年级排名)$/
 const SUFFIXED = /^(.+)(成绩|分数|得分|等第|等级|评价)$/
 const TIMED = /米|游泳|分钟|耐力/
 const NEEDS_TABLE = '计时原值列没有评分对照表，不能直接当分数'
@@ -30,7 +30,7 @@ export function discoverItems(headers: unknown, sampleRows?: unknown): Discovery
   for (const header of solo) {
     const name = normName(header)
     const known = findings.some((finding) => finding.name === name && 'scoreCol' in finding)
-    if (!known && !REMARK.test(name)) findings.push(judgeSolo(name, header, listOf(sampleRows)))
+    if (!known && !REMARK_HEADERS.includes(name)) findings.push(judgeSolo(name, header, listOf(sampleRows)))
   }
   const taken = findings.filter((finding) => 'scoreCol' in finding)
   return {

@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, listOf, trimmed } from '../../../kit/plain-data.ts'
+import { withoutBracketed } from '../../../kit/text/brackets.ts'
 import {
   gradeConflicts,
   laddersOf,
@@ -115,6 +116,6 @@ function cellOf(row: Fields, ...headers: string[]): unknown {
 }
 
 function unitOf(cell: string): UnitKey {
-  const label = cell.replace(/（[^）]*）/g, '').trim()
+  const label = withoutBracketed(cell, '（', '）').trim()
   return unitKeyOf(cell) || (UNIT_KEYS.find((key) => unitLabel(key) === label) ?? '')
 }

@@ -1,6 +1,15 @@
 import type { ItemKey } from '../items.ts'
+import { strip } from '../sheets/cell-text.ts'
 import type { Row } from '../sheets/reader.ts'
-import { type HeaderMap, resultKey, schemeOf, subHeadKey, type ValueKey } from './header-map.ts'
+import {
+  type HeaderMap,
+  isBaseWord,
+  type NamedColumn,
+  resultKey,
+  schemeOf,
+  subHeadKey,
+  type ValueKey,
+} from './header-map.ts'
 import { aliasOf, baseColumnOf, isSubHeadWord, normHeader } from './header-words.ts'
 
 /** A header that opens a group of columns: an item, or else a total. */
@@ -47,7 +56,21 @@ export function buildHeaderMapGeneric(
       anyTwo = true
     }
   }
+  const unmapped = unmappedHeaders(header, colOf)
+  if (unmapped.length > 0) colOf.__unmappedCols = unmapped
   return { colOf, anyTwo }
+}
+
+/** The headers whose column is lost. An item's own column may be empty: its results can stand to the right. */
+function unmappedHeaders(row: Row, colOf: HeaderMap): NamedColumn[] {
+  const found = Object.entries(colOf).map(([key, col]) => ({ key, col: Number(col) }))
+  const isFound = (header: string, col: number) => {
+    const item = `${aliasOf(header)}.`
+    return found.some((each) => each.col === col || (each.col > col && each.key.startsWith(item)))
+  }
+  return Array.from(row, strip)
+    .map((header, col) => ({ col, header }))
+    .filter(({ header, col }) => header !== '' && !isBaseWord(header) && !isFound(header, col))
 }
 
 /** Maps the base columns and those that stand beside their item, and gives the groups that are left. */

@@ -8,12 +8,18 @@ export type ItemField = 'raw' | 'value' | 'score' | 'grade' | 'grade2'
 export type ValueKey = `${ItemKey}.${ItemField}` | `total.${Scheme}.${'score' | 'grade'}`
 
 /** Which column holds what, in the order in which the columns were found. */
-export type HeaderMap = BaseColumns &
-  Partial<Record<ValueKey, number>> & { __unmappedCols?: { col: number; header: string }[] }
+export type HeaderMap = BaseColumns & Partial<Record<ValueKey, number>> & { __unmappedCols?: NamedColumn[] }
 
-/** Headers that name no item and are not missed. */
+export interface NamedColumn {
+  col: number
+  header: string
+}
+
 const BASE_WORDS = `序号 编号 学号 学籍号 姓名 性别 班级 班级名称 所在班级 年级 民族 民族代码 出生 出生日期
   家庭 住址 身高 体重 身高(cm) 体重(kg)`.split(/\s+/)
+
+/** Whether a header without white space names no item and is not missed. */
+export const isBaseWord = (header: string): boolean => BASE_WORDS.includes(header)
 
 const BASE_HEADERS: readonly (readonly [BaseColumn, RegExp])[] = [
   ['cls', /^班级$/],
@@ -32,7 +38,7 @@ const SUB_FIELDS: ReadonlyMap<string, ItemField> = new Map([
 export function buildHeaderMap(row1: Row = [], row2: Row = []): HeaderMap {
   const map: HeaderMap = {}
   const headers = Array.from(row1, strip)
-  const unknown: { col: number; header: string }[] = []
+  const unknown: NamedColumn[] = []
   let item: ItemKey | null = null
   let scheme: Scheme | null = null
 
@@ -42,7 +48,7 @@ export function buildHeaderMap(row1: Row = [], row2: Row = []): HeaderMap {
       // An unknown header ends the group too: its sub-columns must not count for the item before it.
       item = aliasOf(header)
       scheme = !item && header.startsWith('总评') ? schemeOf(header) : null
-      if (!item && !scheme && !BASE_WORDS.includes(header)) unknown.push({ col, header })
+      if (!item && !scheme && !isBaseWord(header)) unknown.push({ col, header })
       if (item && subHead === '' && takesOwnColumn(map, item)) map[resultKey(item)] = col
     }
     const key = item ? subHeadKey(map, item, subHead) : scheme && totalKey(scheme, subHead)

@@ -81,6 +81,20 @@ test('groups with and without sub-heads share a sheet', () => {
   })
 })
 
+test("a column of a school's own layout that nobody knows is named, and no other", () => {
+  const header = ['序号', '姓名', '身高', '1000米/800米', '50米跑', '成绩', '得分', '跳绳', '跳绳', '总评']
+  const workbook = workbookOf('五年级1班', [header, [1, '王浩', 140, '3:50', null, 8.8, 90, 120, 121, '优']])
+  const { warnings } = FitCore.parseGradeSheet(workbook, '五年级1班', { headerRow: 0, grade: 5 })
+  const named = '有 3 个列头认不出项目，已跳过这些列：第4列「1000米/800米」、第9列「跳绳」、第10列「总评」'
+  expect(warnings).toEqual([{ row: 1, msg: expect.stringContaining(named) }])
+})
+
+test('a row of endless cells is read at once', () => {
+  const row = Array.from({ length: 40 }, () => '('.repeat(32_000))
+  expect(FitCore.parseNationalSheet(workbookOf('表', [row, []]), '表').errors).toHaveLength(1)
+  expect(row.map(() => FitCore.parseTimeToMs('1'.padEnd(32_000).concat('1')))).toEqual(row.map(() => null))
+}, 2000)
+
 test('a district sheet reports what it cannot read, and follows a confirmed grade', () => {
   const workbook = workbookOf('小五', [
     ['序号', '班级', '姓名', '50米跑', '引体向上(男)', null],

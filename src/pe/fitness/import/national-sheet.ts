@@ -1,3 +1,4 @@
+import { withoutBracketed } from '../../../kit/text/brackets.ts'
 import { captureExactFileScoreMeta } from '../batch/score-provenance.ts'
 import type { FitnessDetailRecord } from '../record.ts'
 import { num, strip } from '../sheets/cell-text.ts'
@@ -52,7 +53,7 @@ export function parseNationalSheet(workbook: Workbook, sheetName: string): Natio
 }
 
 function columnsOf(header: Row): Map<string, number> {
-  const texts = header.map((cell) => strip(cell).replace(/\([^)]*\)|（[^）]*）/g, ''))
+  const texts = header.map((cell) => withoutBracketed(withoutBracketed(strip(cell), '(', ')'), '（', '）'))
   const found = [...IDENTITY_COLUMNS, ...COLUMN_ITEMS.keys()].map(
     (word) => [word, texts.findIndex((text) => text.startsWith(word))] as const,
   )

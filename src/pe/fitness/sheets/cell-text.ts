@@ -5,9 +5,9 @@ export function strip(value: unknown): string {
 
 /** Full-width digits and points as ASCII, without a closing percent sign: what Chinese keyboards type. */
 export function numNormalize(text: string): string {
-  return text
-    .replace(/[０-９．]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
-    .replace(/\s*%\s*$/, '')
+  const ascii = text.replace(/[０-９．]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
+  const end = ascii.trimEnd()
+  return end.endsWith('%') ? end.slice(0, -1).trimEnd() : ascii
 }
 
 /** The number that a cell holds, or null. */

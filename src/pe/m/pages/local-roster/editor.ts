@@ -4,6 +4,7 @@ import type { LocalRosterEntry } from '../../hub/records.ts'
 import type { Message } from '../../recording/messages.ts'
 import { PE_M_ROSTER_IMPORT } from './rules/roster-import.ts'
 import type { RosterImportRow } from './rules/rows.ts'
+import { cellsOf } from './rules/typed-list.ts'
 import { type RosterStore, saveFailure } from './store.ts'
 
 /** The two fields in which a class is typed, and the saved class that they were loaded from. */
@@ -120,6 +121,6 @@ export function savedText(rows: readonly LocalRosterEntry[]): string {
 
 function savedLine({ number = '', name, gender = '', grade = '' }: LocalRosterEntry): string {
   if (gender || grade) return [number, name, gender, grade].join('\t')
-  // A tab also keeps a comma inside the name.
-  return number || /[,，]/.test(name) ? `${number}\t${name}` : name
+  // A tab also keeps a name whole that would be split by itself.
+  return number || cellsOf(name).length > 1 ? `${number}\t${name}` : name
 }

@@ -22,6 +22,12 @@ interface Proposal {
   previous: string
 }
 
+interface Chosen {
+  file: RosterFile
+  /** For rows that name none. */
+  className: string
+}
+
 export interface FileImport {
   readonly fileName: ReadonlySignal<string>
   /** A preview, or the message that stands in its place. */
@@ -29,6 +35,8 @@ export interface FileImport {
   /** The chooser is about to open. */
   open(): void
   read(file: RosterFile): Promise<void>
+  /** The class for rows that name none may be another one now: then the file is proposed anew. */
+  followClass(): Promise<void>
   save(): Promise<void>
 }
 
@@ -48,8 +56,13 @@ export function createFileImport({ store, life, fallbackClass, readersFor, ask }
   const shown = signal<Proposal | Message | undefined>(undefined)
   let pickerScope = store.scope()
   let latest = 0
+  /** Until its students are saved. */
+  let chosen: Chosen | undefined
 
-  async function propose(file: RosterFile, say: (message: Message) => void): Promise<Proposal | Message> {
+  async function propose(
+    { file, className }: Chosen,
+    say: (message: Message) => void,
+  ): Promise<Proposal | Message> {
     const scope = pickerScope
     const refusal: Message = { tone: 'bad', text: OTHER_SCOPE }
     say({ text: '正在确认教师账号…' })
@@ -57,7 +70,7 @@ export function createFileImport({ store, life, fallbackClass, readersFor, ask }
     if (!scope || store.scope() !== scope) return refusal
     say({ text: '正在本机读取并核对名单…' })
     const readers = await life.wait(readersFor(file.name))
-    const review = await life.wait(PE_M_ROSTER_IMPORT.readFile(file, readers, fallbackClass()))
+    const review = await life.wait(PE_M_ROSTER_IMPORT.readFile(file, readers, className))
     if (store.scope() !== scope) return refusal
     const previous = store.all()
     return { preview: previewOf(review, previous), scope, previous: JSON.stringify(previous) }
@@ -76,9 +89,24 @@ export function createFileImport({ store, life, fallbackClass, readersFor, ask }
       const objection = objectionTo(proposal)
       if (objection) throw new Error(objection)
       store.save(proposal.preview.rows)
+      chosen = undefined
       return { tone: 'ok', text: '名单已保存到本机。以前的成绩记录不会自动改挂，请核对后再继续登记。' }
     } catch (error) {
       return { tone: 'bad', text: saveFailure(error) }
+    }
+  }
+
+  async function read(file: RosterFile): Promise<void> {
+    const mine = ++latest
+    const show = (next: Proposal | Message) => {
+      if (mine === latest) shown.value = next
+    }
+    chosen = { file, className: fallbackClass() }
+    fileName.value = file.name
+    try {
+      show(await propose(chosen, show))
+    } catch (error) {
+      show({ tone: 'bad', text: `文件读取失败：${errorText(error, '请核对文件格式')}` })
     }
   }
 
@@ -88,17 +116,9 @@ export function createFileImport({ store, life, fallbackClass, readersFor, ask }
     open() {
       pickerScope = store.scope()
     },
-    async read(file) {
-      const mine = ++latest
-      const show = (next: Proposal | Message) => {
-        if (mine === latest) shown.value = next
-      }
-      fileName.value = file.name
-      try {
-        show(await propose(file, show))
-      } catch (error) {
-        show({ tone: 'bad', text: `文件读取失败：${errorText(error, '请核对文件格式')}` })
-      }
+    read,
+    async followClass() {
+      if (chosen && chosen.className !== fallbackClass()) await read(chosen.file)
     },
     async save() {
       const proposal = shown.peek()

@@ -1,23 +1,29 @@
+import { useEffect } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { FileButton } from '../../../../kit/ui/controls/file-button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { LocalRosterEntry } from '../../hub/records.ts'
+import { ClassNameField } from './class-name-field.tsx'
+import type { Editor } from './editor.ts'
 import type { FileImport, Preview } from './file-import.ts'
 import { bringIntoView, Status } from './status.tsx'
 
 const MOST_ISSUES = 12
 
-export function ImportPanel({ fileImport }: { fileImport: FileImport }) {
+export function ImportPanel({ editor, fileImport }: { editor: Editor; fileImport: FileImport }) {
   const shown = fileImport.shown.value
   const previewed = shown && 'preview' in shown
+  // The class may have been changed where a list is typed.
+  useEffect(() => void fileImport.followClass(), [fileImport])
   return (
     <section class="m-block">
       <SectionHead title="从表格导入名单" />
       <p class="m-muted">
         支持 Excel、CSV、Word 表格。先预览班级、学号和姓名，确认后才保存到本机；不会自动上传。
       </p>
+      <ClassNameField editor={editor} onNamed={fileImport.followClass} />
       <FileButton
         label="选择学生名单文件"
         accept=".xlsx,.xls,.csv,.docx"

@@ -8,6 +8,7 @@ import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { readClassAddress } from '../../recording/class/roster.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
 import { pageLink } from '../../score-entry/page-link.ts'
+import { ClassNameField } from './class-name-field.tsx'
 import type { Editor } from './editor.ts'
 import { ImportPanel } from './import-panel.tsx'
 import { SendingPanel } from './sending/panel.tsx'
@@ -60,7 +61,7 @@ export function LocalRosterPage({ session, address, token }: Props) {
       <SavedClasses session={session} />
       {shown === 'manual' && <ManualEditor editor={session.editor} />}
       {shown === 'manual' && <SendingPanel sending={session.sending} token={token} />}
-      {shown === 'import' && <ImportPanel fileImport={session.fileImport} />}
+      {shown === 'import' && <ImportPanel editor={session.editor} fileImport={session.fileImport} />}
       <Question />
     </PageFrame>
   )
@@ -95,19 +96,7 @@ function SavedClasses({ session }: Pick<Props, 'session'>) {
 
 const ManualEditor = ({ editor }: { editor: Editor }) => (
   <section class="m-block">
-    <label class="editor-field">
-      班级名称
-      <input
-        class="m-input"
-        maxLength={50}
-        placeholder="例如：五（3）班"
-        autocomplete="off"
-        value={editor.className.value}
-        onInput={({ currentTarget }) => {
-          editor.className.value = currentTarget.value
-        }}
-      />
-    </label>
+    <ClassNameField editor={editor} />
     <label class="editor-field">
       学生名单
       <textarea

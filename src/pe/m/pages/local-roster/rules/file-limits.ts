@@ -10,15 +10,25 @@ import type {
   Workbook,
 } from '../../../../standard-file/collaborators.ts'
 import { type ChosenFile, fileKindOf, readFile as readTables } from '../../../../standard-file/read-file.ts'
+import { checkZipSize, isZip, type ZipLimits } from '../../../../standard-file/zip-size.ts'
 import { MOST_COLUMNS, MOST_ROWS, MOST_TABLES, type RosterReview } from './rows.ts'
 import { parse } from './table-check.ts'
-import { checkZipSize } from './zip-size.ts'
 
 export interface RosterFile extends ChosenFile {
   size: number
 }
 
 const LARGEST_BYTES = 2 * 1024 * 1024
+const ZIP_LIMITS: ZipLimits = {
+  entries: 200,
+  bytes: 16 * 1024 * 1024,
+  refusals: {
+    noArchive: '压缩文件结构异常，请重新导出名单',
+    brokenDirectory: '压缩文件目录异常，请重新导出名单',
+    tooManyEntries: '文件内容过多，请拆分名单',
+    tooLarge: '解压后的名单文件超过 16 MB，请拆分后导入',
+  },
+}
 /** 2000 students, and a header on each of 20 tables. */
 const MOST_ROWS_IN_ALL = 2020
 
@@ -30,8 +40,9 @@ export async function readFile(
 ): Promise<RosterReview> {
   if (!file || file.size > LARGEST_BYTES) throw new Error('请选择不超过 2 MB 的名单文件')
   const content = await file.arrayBuffer()
+  const bytes = new Uint8Array(content)
   const kind = fileKindOf(file.name)
-  if (kind === 'xlsx' || kind === 'docx') checkZipSize(content)
+  if (kind === 'xlsx' || kind === 'docx' || isZip(bytes)) checkZipSize(bytes, ZIP_LIMITS)
   const readers = {
     spreadsheet: spreadsheet && limitedSpreadsheet(spreadsheet),
     docx: docx && html ? limitedDocx(docx, html) : docx,

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import { savedText } from '../editor.ts'
 import { PE_M_ROSTER_IMPORT } from './roster-import.ts'
 import type { RosterImportRow } from './rows.ts'
-import { checkZipSize } from './zip-size.ts'
 
 const { parseManual, parse, alignClasses, merge, readFile } = PE_M_ROSTER_IMPORT
 
@@ -23,6 +22,13 @@ test.each([
   ['\t小明\t女\t', '|小明|女|'],
   ['03\tLi, Ming\r\n', '03|Li, Ming||'],
   ['\tLi, Ming', '|Li, Ming||'],
+  ['1、小明 男', '1|小明|男|'],
+  ['2. 张 三', '2|张 三||'],
+  ['3、小明，男，五年级', '3|小明|男|五年级'],
+  ['张 三', '|张 三||'],
+  ['\t3. 小明 男', '|3. 小明 男||'],
+  ['01,小明,男', '01|小明|男|'],
+  ['学号\t姓名\t性别\n01\t小明\t男', '01|小明|男|'],
 ])('the typed line %j is read, and reads the same once it was saved', (line, fields) => {
   const { rows } = parseManual(line, '一班')
   expect(rows.map(({ number, name, gender, grade }) => [number, name, gender, grade].join('|'))).toEqual([
@@ -34,6 +40,8 @@ test.each([
 test.each([
   ['\n1,2,3,4,5', '第 2 行：每人最多填写'],
   ['小明,男,15', '第 1 行：年级请填'],
+  ['\n三（2）班名单\n小明', '第 2 行：这是标题，不是学生姓名'],
+  ['1班\n小明', '第 1 行：这是标题，不是学生姓名'],
   ['\n@小明\n小红', '手填名单第 2 行：身份字段过长或含公式样式文本'],
   ['1,小明\n1,小红', '手填名单第 3 行：同班学号或无学号姓名重复'],
   ['1,小明\n小明', '同班同名学生有的有学号'],
@@ -53,6 +61,9 @@ test('a table is read from its header on, whatever its columns and classes are c
     ['__proto__', 1],
     ['一班', 1],
   ])
+  const withBlankSheets = { tables: [[], [['', ' ']], [['姓名'], ['甲']]].map((grid) => ({ grid })) }
+  expect(parse(withBlankSheets, '一班')).toMatchObject({ ok: true, rows: [row('甲', '', '一班')] })
+  expect(check([['']], '一班').issues).toEqual(['没有读到可导入的学生'])
   expect(check([['姓名'], ['甲']]).issues[0]).toContain('表：缺少“姓名”列')
   expect(check([['姓名', '名字'], ['甲']], '一班').issues).toEqual(['表：重复的身份列 name'])
 })
@@ -114,8 +125,11 @@ test.each([
   await expect(readFile(new File([archive(1)], 'a.docx'), { docx, html })).rejects.toThrow(said)
 })
 
-test('an archive may unpack to 16 MB and not a byte more', () => {
-  expect(() => checkZipSize(archive(2 ** 24))).not.toThrow()
-  expect(() => checkZipSize(archive(2 ** 24 + 1))).toThrow('超过 16 MB')
-  expect(() => checkZipSize(new ArrayBuffer(3))).toThrow('压缩文件结构异常')
+test.each([
+  ['a.xlsx', archive(2 ** 24), '请提供不超过 20 张表的名单文件'],
+  ['a.xls', archive(2 ** 24 + 1), '解压后的名单文件超过 16 MB'],
+  ['a.xlsx', new ArrayBuffer(3), '压缩文件结构异常，请重新导出名单'],
+])('the size of an archive is looked at before it is opened (%#)', async (name, content, said) => {
+  const spreadsheet = { utils, read: () => ({ SheetNames: [], Sheets: {} }) }
+  await expect(readFile(new File([content], name), { spreadsheet })).rejects.toThrow(said)
 })

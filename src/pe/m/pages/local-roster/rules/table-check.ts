@@ -33,11 +33,14 @@ const FIELDS: readonly { field: Field; headers: readonly string[]; longest: numb
 
 const HEADER_WITHIN = 8
 const MOST_PEOPLE = 2000
-const REPEATED_HEADERS = ['姓名', '学生姓名']
+const NAME_HEADERS = ['姓名', '学生姓名']
 /** A spreadsheet would run such a text when the roster is exported again. */
 const FORMULA = /^[=+@]/
 
 export const isGender = (text: string | undefined): boolean => text === '男' || text === '女'
+
+/** Whether a cell stands above names, and is none itself. */
+export const isNameHeader = (text: string): boolean => NAME_HEADERS.includes(text)
 
 /** The students in some tables, and what is wrong with them. Throws where the tables are too large to look at. */
 export function parse({ tables }: { tables: readonly Table[] }, fallbackClass = ''): RosterReview {
@@ -71,6 +74,8 @@ function requireSize(tables: readonly Table[]): void {
 /** The rows under the table's header. What is wrong with the header is added to `issues`. */
 function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRow[] {
   const title = table.name || '表格'
+  // New workbooks come with more sheets than anybody fills in.
+  if (!table.grid.some(holdsText)) return []
   const heads = table.grid.slice(0, HEADER_WITHIN).map((cells) => cells.map(fieldOf))
   const top = heads.findIndex(
     (head) => head.includes('name') && (fallbackClass || head.includes('className')),
@@ -85,8 +90,7 @@ function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRo
   }
   return table.grid.flatMap((cells, index) => {
     const cell = (field: Field) => cells[head.indexOf(field)]?.trim() ?? ''
-    if (index <= top || cells.every((text) => !text.trim()) || REPEATED_HEADERS.includes(cell('name')))
-      return []
+    if (index <= top || !holdsText(cells) || isNameHeader(cell('name'))) return []
     const row = {
       name: cell('name'),
       className: cell('className') || fallbackClass,
@@ -97,6 +101,8 @@ function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRo
     return [{ row, place: `${title}第 ${index + 1} 行：` }]
   })
 }
+
+const holdsText = (cells: readonly string[]) => cells.some((text) => text.trim())
 
 const fieldOf = (cell: string) => FIELDS.find(({ headers }) => headers.includes(cell.trim()))?.field
 
