@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { MHub } from '../../src/pe/m/hub/mhub-api.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
+import { walkAway } from '../support/fitness.ts'
 import { openPairedPhone, pasteComputerAddress, sendOwnWork } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
 import { headAt, photoOf, pick } from '../support/photos.ts'
@@ -86,6 +87,36 @@ test('45 heads are labelled once; the next lesson signs in on the photo, once, t
     .toEqual(['committed', 'committed'])
   expect((await attendance(page)).map((sum, at) => sum - (before[at] ?? 0))).toEqual([42, 2, 1])
 }, 240_000)
+
+test('out of reach the page says where the line-up is; in reach it opens by itself, and can be changed', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { computer } = phone
+  const pupils = computer.school.students.filter(({ classId }) => classId === 'c503')
+  const points = pupils.map((pupil, at) => {
+    const { x, y } = headAt(at)
+    return { key: pupil.student_uid, name: pupil.name, x: x * 100, y: y * 100 }
+  })
+  const photo = (await photoOf(phone.page, 800, 600)).buffer.toString('base64')
+  await phone.page.evaluate(
+    (view) =>
+      MHUB.submit('queueview', { className: '五年级3班', classId: 'c503', peClassId: 'pe-c503', ...view }),
+    { photo: `data:image/jpeg;base64,${photo}`, points },
+  )
+  await expect.poll(() => computer.received()[0]?.state, PATIENT).toBe('committed')
+
+  const walkBack = walkAway(phone)
+  await phone.endApp()
+  await phone.open(CLASS)
+  const { page } = phone
+  await page.getByText('队列照片要连上电脑才能显示').waitFor()
+  expect(await page.getByText('新班级第一次使用').count()).toBe(0)
+  walkBack()
+  await page.locator('.queue-marker').nth(44).waitFor({ timeout: 60_000 })
+
+  await button(page, '调整队列照片和标注').tap()
+  await button(page, '保存队列视图').tap()
+  await expect.poll(() => computer.received()[1]?.data['baseViewId'], PATIENT).toMatch(/^qv1:/)
+})
 
 test('without a photo and without the network, a full class takes two taps and arrives later', async () => {
   const phone = await openPairedPhone({ as: 'browser', size: 'cheap' })

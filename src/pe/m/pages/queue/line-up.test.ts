@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals'
 import { expect, test } from 'vitest'
 import type { HubConfig } from '../../hub/records.ts'
 import type { HandOver } from '../../recording/sending/hand-over.ts'
@@ -88,7 +89,7 @@ test('a round on a page that stood open overnight is of its own day, unless a da
   let today = '2026-03-12'
   const work = createWork({ holds: () => true }, {} as HandOver, { view: directView(pupils) })
   const hub = { localDate: () => today, queuedText: () => '' }
-  const signing = createSigning({ clock: { after: () => () => undefined }, hub, group, work })
+  const signing = createSigning({ clock: { after: () => () => undefined }, hub, group: signal(group), work })
   const dateAfter = (day: string, act: () => void) => {
     today = day
     act()

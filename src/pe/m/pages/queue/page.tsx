@@ -22,11 +22,13 @@ interface Props {
 const TITLE = '队列签到'
 
 export function LineUpPage({ session, address, token }: Props & { session: LineUpSession }) {
-  const { className: c, classId: cid, peClassId: pcid, local } = session.group
+  const { className: c, classId: cid, peClassId: pcid, local } = session.group.value
   const screen = session.work.screen.value
   const Foot = screen.mode === 'mark' ? MarkActions : SignFoot
   const foot = screen.mode !== 'capture' && <Foot session={session} view={screen.view} />
-  const listLink = pageLink('rollcall', { c, cid, pcid, t: token })
+  // The list belongs to the lesson from which the teacher came here.
+  const lesson = address.searchParams.get('lesson') ?? ''
+  const listLink = pageLink('rollcall', { c, cid, pcid, t: token, lesson })
   return (
     <PageFrame page="queue" title={TITLE} address={address} token={token} foot={foot}>
       {session.ended.value && <Notice tone="warn">{session.ended.value}</Notice>}

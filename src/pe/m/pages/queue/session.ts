@@ -1,16 +1,20 @@
+import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
+import { followConfig } from '../../recording/class/watch.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createLabelling, type Labelling, type LabellingDeps } from './labelling/labelling.ts'
-import type { LineUpClass } from './line-up-class.ts'
+import { type LineUpClass, openLineUp } from './line-up-class.ts'
 import { type Face, faceOf } from './signing/faces.ts'
 import { createSigning, type Signing } from './signing/signing.ts'
 import { computerView, type LineUpPoint, localView } from './view.ts'
 import { createWork, type Work } from './work.ts'
 
 export interface LineUpSession {
-  readonly group: LineUpClass
+  readonly group: ReadonlySignal<LineUpClass>
+  /** The page was opened from the phone's copy, which has no photos, and has not heard the computer since. */
+  readonly viewUnknown: ReadonlySignal<boolean>
   readonly ended: PageLife['ended']
   readonly work: Work
   readonly labelling: Labelling
@@ -26,16 +30,36 @@ interface Deps extends Pick<LabellingDeps, 'makePhoto' | 'tell'> {
   group: LineUpClass
 }
 
-export function createSession({ env, hub, life, group, makePhoto, tell }: Deps): LineUpSession {
-  const found = group.local ? localView(hub, group) : computerView(life.config, group)
+export function createSession({ env, hub, life, group: opened, makePhoto, tell }: Deps): LineUpSession {
+  let { config } = life
+  const group = signal(opened)
+  const found = opened.local ? localView(hub, opened) : computerView(config, opened)
   const work = createWork(life, createHandOver(env, { hub, life }), found)
+  const { baseViewId } = found
+  const labelling = createLabelling({ hub, life, group, work, baseViewId, makePhoto, tell })
+
+  const isCopy = !config['queueViews'] && hub.connection().mode !== 'connected'
+  const viewUnknown = signal(!opened.local && isCopy)
+  const first = work.screen.peek()
+  followConfig({ page: env.page, hub, life }, (news) => {
+    viewUnknown.value = false
+    // As long as nothing was begun, the page is as if it had been opened with the news.
+    if (opened.local || first.mode !== 'capture' || work.screen.peek() !== first) return
+    const now = openLineUp(news, opened)
+    if (now.state !== 'open') return
+    config = news
+    group.value = now.group
+    labelling.show(computerView(news, now.group))
+  })
+
   return {
     group,
+    viewUnknown,
     ended: life.ended,
     work,
-    labelling: createLabelling({ hub, life, group, work, baseViewId: found.baseViewId, makePhoto, tell }),
+    labelling,
     signing: createSigning({ clock: env.clock, hub, group, work }),
     press: hub.press,
-    faceOf: (point) => faceOf(life.config, group.pupils, point),
+    faceOf: (point) => faceOf(config, group.peek().pupils, point),
   }
 }

@@ -23,9 +23,14 @@ export interface ClassWatchers {
   more?(config: HubConfig): unknown
 }
 
-interface Deps {
+interface Deps extends ConfigDeps {
   page: Pick<PageWorld, 'listen' | 'reload'>
   hub: Pick<MHub, 'accountGeneration' | 'submissionBinding'>
+}
+
+interface ConfigDeps {
+  page: Pick<PageWorld, 'listen'>
+  hub: Pick<MHub, 'accountGeneration'>
   life: PageLife
 }
 
@@ -36,27 +41,33 @@ interface ReadConfig {
   generation: number
 }
 
-/** Follows what the computer tells of the class on the screen. Other classes, teachers and computers are not heard. */
+/** Reads each configuration that the computer sends from now on. Other teachers and computers are not heard. */
+export function followConfig({ page, hub, life }: ConfigDeps, read: (config: HubConfig) => void): Stop {
+  const generation = hub.accountGeneration()
+  return page.listen('pe-m-config', (detail) => {
+    const news = detail as ReadConfig
+    const ours =
+      life.holds() &&
+      news.config.ok === true &&
+      !news.config.__local &&
+      news.scope === ownerOfFormScope(life.binding.formScope) &&
+      news.destination === life.binding.destination &&
+      news.generation === generation
+    if (ours) read(news.config)
+  })
+}
+
+/** Follows what the computer tells of the class on the screen. Other classes are not heard. */
 export function watchClass(
   { page, hub, life }: Deps,
   shown: ClassAddress,
   { read, untouched, stale, more }: ClassWatchers,
 ): Stop {
-  const generation = hub.accountGeneration()
   const binding = JSON.stringify(life.binding)
   const first = classText(life.config, shown, more)
 
-  return page.listen('pe-m-config', (detail) => {
-    const news = detail as ReadConfig
-    const { config, scope, destination } = news
-    const ours =
-      life.holds() &&
-      config.ok === true &&
-      !config.__local &&
-      scope === ownerOfFormScope(life.binding.formScope) &&
-      destination === life.binding.destination &&
-      news.generation === generation
-    if (!ours || read?.(config) === false) return
+  return followConfig({ page, hub, life }, (config) => {
+    if (read?.(config) === false) return
     if (JSON.stringify(hub.submissionBinding()) !== binding) return stale('computer')
     if (classText(config, shown, more) === first) return
     if (untouched()) page.reload()

@@ -13,7 +13,7 @@ export function CaptureScreen({ session }: { session: LineUpSession }) {
   const processing = labelling.processing.value
   return (
     <>
-      <SectionHead title={group.className || '未选择班级'}>
+      <SectionHead title={group.value.className || '未选择班级'}>
         <SignDate signing={signing} />
       </SectionHead>
       {notice && <Notice tone={notice.tone}>{notice.text}</Notice>}
@@ -47,7 +47,11 @@ export function CaptureScreen({ session }: { session: LineUpSession }) {
           </FileButton>
         </div>
       </details>
-      <p class="m-muted">新班级第一次使用：拍一张四列横队，逐个点人头标注姓名（约 3 分钟，一次搞定）</p>
+      <p class="m-muted">
+        {session.viewUnknown.value
+          ? '队列照片要连上电脑才能显示'
+          : '新班级第一次使用：拍一张四列横队，逐个点人头标注姓名（约 3 分钟，一次搞定）'}
+      </p>
     </>
   )
 }

@@ -7,7 +7,7 @@ import type { SubmitResult } from '../../../hub/records.ts'
 import { UNREADABLE_PHOTO } from '../../../recording/class/student-photo.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { LineUpClass, Pupil } from '../line-up-class.ts'
-import type { LineUpPoint } from '../view.ts'
+import type { FoundView, LineUpPoint } from '../view.ts'
 import { viewId } from '../view-id.ts'
 import type { Work } from '../work.ts'
 import { objectionTo, viewPayload } from './message.ts'
@@ -25,6 +25,8 @@ export interface Labelling {
   readonly asking: ReadonlySignal<Place | undefined>
   /** The computer has a newer view than this visit knows of: no further edit until the page is opened again. */
   readonly awaiting: ReadonlySignal<boolean>
+  /** Opens the computer's view, if there is one, as the version that an edit begins with. */
+  show(found: FoundView): void
   take(file: Blob): Promise<void>
   /** A tap on the photo, in parts of its width and height. */
   pointAt(across: number, down: number): void
@@ -39,7 +41,7 @@ export interface Labelling {
 export interface LabellingDeps {
   hub: Pick<MHub, 'localRoster' | 'queuedText'>
   life: Pick<PageLife, 'wait'>
-  group: LineUpClass
+  group: ReadonlySignal<LineUpClass>
   work: Work
   /** Names the computer's view that the visit began with. */
   baseViewId: string | undefined
@@ -64,7 +66,7 @@ export function createLabelling(deps: LabellingDeps): Labelling {
   }
 
   function savedText(reply: SubmitResult): string {
-    if (group.local) return `${hub.queuedText('队列照片', reply)}；摆渡后仍需在电脑逐人核对并读回`
+    if (group.peek().local) return `${hub.queuedText('队列照片', reply)}；摆渡后仍需在电脑逐人核对并读回`
     return reply.queued ? hub.queuedText('队列视图', reply) : '电脑端已接收队列视图，待业务入库'
   }
 
@@ -72,6 +74,11 @@ export function createLabelling(deps: LabellingDeps): Labelling {
     processing,
     asking,
     awaiting,
+    show({ view, baseViewId: id = '' }) {
+      if (!view) return
+      baseViewId = id
+      screen.value = { mode: 'sign', view }
+    },
     async take(file) {
       processing.value = true
       // It fails only when the page has ended, which says so itself.
@@ -104,13 +111,14 @@ export function createLabelling(deps: LabellingDeps): Labelling {
       const now = screen.peek()
       if (now.mode !== 'mark' || !work.free()) return
       const { view } = now
-      const objection = objectionTo(view, group, hub.localRoster())
+      const current = group.peek()
+      const objection = objectionTo(view, current, hub.localRoster())
       if (objection) return tell(objection)
       try {
-        const meta = { cls: group.className, n: 1, label: '队列照片视图' }
-        const reply = await work.send('queueview', viewPayload(view, group, baseViewId), meta)
+        const meta = { cls: current.className, n: 1, label: '队列照片视图' }
+        const reply = await work.send('queueview', viewPayload(view, current, baseViewId), meta)
         work.notice.value = { text: savedText(reply) }
-        awaiting.value = !group.local
+        awaiting.value = !current.local
         baseViewId = viewId(view.photo, view.points)
         screen.value = { mode: 'sign', view }
       } catch (error) {

@@ -16,7 +16,7 @@ interface Props {
 export function MarkScreen({ session: { group, labelling }, view: { photo, points } }: Props) {
   const asking = labelling.asking.value
   usePinyin(asking !== undefined)
-  const labels = points.map((point) => ({ point, number: photoNumber(group.pupils, point.key) }))
+  const labels = points.map((point) => ({ point, number: photoNumber(group.value.pupils, point.key) }))
   return (
     <section class="m-block">
       <h2 class="queue-step">② 标注：点照片上的每个人头，弹出名单选人</h2>
@@ -47,7 +47,7 @@ export function MarkScreen({ session: { group, labelling }, view: { photo, point
       </NameList>
       {asking && (
         <StudentSheet
-          pupils={group.pupils}
+          pupils={group.value.pupils}
           labelled={new Set(points.map(({ key }) => key))}
           onPick={labelling.name}
         />

@@ -50,7 +50,7 @@ function Head({
     if (button.current) press(button.current, () => signing.holdHead(key))
   }, [press, signing, key])
 
-  const number = photoNumber(group.pupils, key)
+  const number = photoNumber(group.value.pupils, key)
   return (
     <button
       type="button"

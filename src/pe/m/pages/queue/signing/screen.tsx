@@ -20,7 +20,7 @@ export function SignScreen({ session, view, listLink }: Props & { listLink: stri
   return (
     <>
       <section class="m-block">
-        <SectionHead title={group.className}>
+        <SectionHead title={group.value.className}>
           <SignDate signing={signing} />
           <button
             type="button"
@@ -85,7 +85,7 @@ function Menu({ session }: Pick<Props, 'session'>) {
 
 function Actions({ session: { group, work, signing } }: Pick<Props, 'session'>) {
   const sent = signing.sent.value
-  const done = group.local ? '本机已保存' : '已提交'
+  const done = group.value.local ? '本机已保存' : '已提交'
   return (
     <>
       <Button look="ghost" disabled={signing.locked.value} onPress={signing.allPresent}>

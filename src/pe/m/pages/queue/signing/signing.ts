@@ -35,7 +35,7 @@ export interface Signing {
 interface Deps {
   clock: Pick<Clock, 'after'>
   hub: Pick<MHub, 'localDate' | 'queuedText'>
-  group: LineUpClass
+  group: ReadonlySignal<LineUpClass>
   work: Work
 }
 
@@ -89,7 +89,7 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
     today: () => hub.localDate(),
     withoutPhoto(start) {
       if (!work.free()) return
-      const view = directView(group.pupils)
+      const view = directView(group.peek().pupils)
       if (start === 'all-present' && !sent.peek()) setMarks(allPresent(view.points))
       work.screen.value = { mode: 'sign', view }
     },
@@ -119,13 +119,13 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
     },
     async submit() {
       if (!mayMark()) return
-      const signIn = { group, points: pointsNow(), marks: marks.peek(), date: date.peek() }
+      const signIn = { group: group.peek(), points: pointsNow(), marks: marks.peek(), date: date.peek() }
       const objection = objectionTo(signIn, hub.localDate())
       menu.value = objection ? { objection } : undefined
       if (objection) return
       failure.value = ''
       try {
-        const meta = { cls: group.className, n: signIn.points.length, label: '队列签到' }
+        const meta = { cls: signIn.group.className, n: signIn.points.length, label: '队列签到' }
         const reply = await work.send('rollcall', signInPayload(signIn), meta)
         const text = reply.queued
           ? `${hub.queuedText('队列签到', reply)}；电脑原账仍需核对`
