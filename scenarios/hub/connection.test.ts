@@ -95,3 +95,63 @@ test('back from a record, the list stands where it was left', async () => {
   await sees(phone, '刚查看')
   expect(await page.getByRole('button', { name: /^全部/ }).getAttribute('aria-pressed')).toBe('true')
 })
+
+test('a roll call refused while the phone was away does not keep it from pairing with a new code', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page, computer } = phone
+  computer.control.commitAfter(null)
+  const { qid = '' } = await callRoll(phone)
+  await page.goto('about:blank')
+  await computer.control.refuse(qid, '课次已取消')
+  computer.control.renewToken()
+  await phone.open('connection.html')
+  await sees(phone, '需要重新配对')
+  await page.getByRole('button', { name: '换一台电脑（重新扫码）' }).tap()
+  await page.getByLabel('粘贴电脑地址').fill(computer.pairingAddress)
+  await page.getByRole('button', { name: '连接这台电脑' }).tap()
+  await sees(phone, '已连上教学电脑')
+  await sees(phone, '需处理 1 条')
+  await page.getByText('有 1 条记录电脑没收下：课次已取消').waitFor()
+})
+
+test('the teacher has signed out at the computer: the class is still there, beside it and outdoors', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page, computer, app } = phone
+  computer.control.signIn(null)
+  const callClass = async (grade: string) => {
+    await phone.open(`rollcall.html?c=${grade}`)
+    await page.locator('.m-stu').first().tap()
+    await page.locator('#sub').tap()
+    await page
+      .getByText(/已保存在手机里|已存手机/)
+      .first()
+      .waitFor()
+  }
+  await callClass('五年级3班&cid=c503')
+  app.network = { addresses: [], hosts: {} }
+  await callClass('九年级1班&cid=c901')
+})
+
+test('records from before a new code: a plain browser lists them, and says that only the computer can take them', async () => {
+  const phone = await openPhone({ as: 'browser' })
+  const { page, computer } = phone
+  phone.expectError(/ERR_INTERNET_DISCONNECTED/)
+  await phone.open('connection.html')
+  await sees(phone, '已连上教学电脑')
+  await page.context().setOffline(true)
+  await callRoll(phone)
+  await page.context().setOffline(false)
+  computer.control.renewToken()
+  await phone.open('connection.html')
+  await sees(phone, '已连上教学电脑')
+  await page.getByRole('button', { name: '查看旧电脑的记录' }).tap()
+  await page.getByText(/^点名 1 条/).waitFor()
+  await page.getByText('旧点名 1 次').tap()
+  await page.getByRole('button', { name: '查看旧点名' }).tap()
+  await page.getByText(/^五年级\d班 · 2026-09-07 · 1 人$/).waitFor()
+  expect(await page.getByRole('button', { name: /送/ }).count()).toBe(0)
+  await page.getByRole('button', { name: '知道了' }).tap()
+  await page.locator('#m-queuebar').waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: '我的登记' }).tap()
+  await sees(phone, '请连接原配对电脑核对。')
+})

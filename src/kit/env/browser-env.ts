@@ -1,5 +1,6 @@
 import type { AppShell, PushBridge } from './app-shell.ts'
 import type { Clock, Databases, Env, KeyStore, Locks, PageWorld, Random, SharedStore, Stop } from './env.ts'
+import { createRoom, storageRefusal } from './full-storage.ts'
 
 /** Longer waits overflow the platform's timer and would end at once. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1
@@ -11,7 +12,12 @@ export function browserEnv(): Env {
   env ??= {
     clock,
     random: randomSource(),
-    local: { ...keyStore('localStorage'), onChange: onStorageChange, denied: () => !reach('localStorage') },
+    local: {
+      ...keyStore('localStorage'),
+      ...createRoom(),
+      onChange: onStorageChange,
+      denied: () => !reach('localStorage'),
+    },
     session: keyStore('sessionStorage'),
     databases: platformDatabases(),
     locks: platformLocks(),
@@ -84,8 +90,12 @@ function keyStore(area: Area): KeyStore {
     get: (key) => reach(area)?.getItem(key) ?? null,
     set(key, text) {
       const storage = reach(area)
-      if (!storage) throw new Error('This browser denies storage to the page')
-      storage.setItem(key, text)
+      if (!storage) throw storageRefusal(undefined)
+      try {
+        storage.setItem(key, text)
+      } catch (cause) {
+        throw storageRefusal(cause)
+      }
     },
     remove: (key) => reach(area)?.removeItem(key),
     keys() {

@@ -16,6 +16,10 @@ export interface KeyStore {
 export interface SharedStore extends KeyStore {
   /** Tells what other tabs changed; a tab never hears its own writes. `key` null: everything was cleared. */
   onChange(listener: (change: { key: string | null; text: string | null }) => void): Stop
+  /** Runs a write of somebody's work: a full storage first gives up what nobody needs any more, and it is tried again. */
+  withRoom(write: () => void): void
+  /** How that is done: `giveUp` deletes a part of it, the least needed first; false when there is nothing left. */
+  onFull(giveUp: () => boolean): void
   /** The browser keeps the page away from it: it reads as empty, whatever it holds. */
   denied?(): boolean
 }

@@ -44,12 +44,38 @@ describe('storage of several tabs', () => {
     const phone = testPhone({ quota: 10, local: { key: '1234567' } })
     const { local } = phone.openTab().env
     expect(() => local.set('key', '12345678')).toThrow(
-      expect.objectContaining({ name: 'QuotaExceededError' }),
+      expect.objectContaining({ name: 'QuotaExceededError', message: '手机存储空间不足或不可用' }),
     )
     expect(local.get('key')).toBe('1234567')
     phone.quota = 4
     local.set('key', '12')
     expect(local.get('key')).toBe('12')
+  })
+
+  it('has half the room for Chinese on an iPhone', () => {
+    const sizes = [false, true].map((iPhone) => {
+      const phone = testPhone({ iPhone, local: { latin: 'é2345', key: '中2345', 键: '12345' } })
+      return phone.used
+    })
+    expect(sizes).toEqual([24, 30])
+  })
+
+  it('makes room as often as it helps, but gives up little for a text that fits nowhere', () => {
+    const phone = testPhone({ quota: 30, local: { a: '123456789', b: '123456789', c: '123456789' } })
+    const { local } = phone.openTab().env
+    const spare = ['a', 'b']
+    local.onFull(() => {
+      const key = spare.shift()
+      if (key) local.remove(key)
+      return key !== undefined
+    })
+    local.withRoom(() => local.set('work', 'x'.repeat(16)))
+    expect(local.keys()).toEqual(['c', 'work'])
+    expect(() => local.withRoom(() => local.set('work', 'x'.repeat(30)))).toThrow()
+    let given = 0
+    local.onFull(() => ++given > 0)
+    expect(() => local.withRoom(() => local.set('work', 'x'.repeat(30)))).toThrow()
+    expect(given).toBeLessThan(10)
   })
 })
 

@@ -16,8 +16,10 @@ export { signedIn, type TestApp, testApp } from './testing/app.ts'
 export interface PhoneOptions extends OtherSide {
   /** What the storage holds when the phone is switched on. */
   local?: Record<string, string>
-  /** Characters that the storage takes, keys included. */
+  /** Characters that the storage takes, keys included; bytes on an iPhone. */
   quota?: number
+  /** Storage counts as WebKit does: two bytes a character for a text with a single Chinese one, else one. */
+  iPhone?: boolean
   /** The wall clock at the start: a Monday morning at school unless said otherwise. */
   now?: number | string
   seed?: number
@@ -49,6 +51,8 @@ export interface TestPhone {
   /** Writes that have landed so far: in the shared storage, and whole transactions in a database. */
   readonly writes: number
   quota: number
+  /** How much of the quota is taken. */
+  readonly used: number
   /** For so long a tab still sees what another one has overwritten, as in a browser with a process for each. */
   storageLagMs: number
   openTab(options?: TabOptions): TestTab
@@ -70,6 +74,7 @@ export function testPhone(options: PhoneOptions = {}): TestPhone {
     tasks,
     after: time.after,
     quota: () => phone.quota,
+    sizeOf: (text) => (options.iPhone && /[^\0-\xff]/.test(text) ? 2 * text.length : text.length),
     lagMs: () => phone.storageLagMs,
     written: countWrite,
   })
@@ -90,6 +95,9 @@ export function testPhone(options: PhoneOptions = {}): TestPhone {
     network,
     storage: texts,
     quota: options.quota ?? 5_000_000,
+    get used() {
+      return shared.used()
+    },
     storageLagMs: 0,
     get writes() {
       return writes

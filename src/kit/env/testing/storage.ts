@@ -1,4 +1,5 @@
 import type { KeyStore, SharedStore, Stop } from '../env.ts'
+import { createRoom, storageRefusal } from '../full-storage.ts'
 import type { Life } from './life.ts'
 import { runApart, type Tasks } from './tasks.ts'
 
@@ -15,6 +16,8 @@ interface StorageWorld {
   tasks: Tasks
   after(ms: number, run: () => void): Stop
   quota(): number
+  /** What a key or a text takes of the quota. */
+  sizeOf(text: string): number
   lagMs(): number
   /** Hears of each write after it has landed. */
   written(): void
@@ -23,9 +26,25 @@ interface StorageWorld {
 /** Storage that all tabs of a phone share. */
 export function createSharedStorage(
   texts: Map<string, string>,
-  { tasks, after, quota, lagMs, written }: StorageWorld,
-): { forTab(life: Life): SharedStore } {
+  { tasks, after, quota, sizeOf, lagMs, written }: StorageWorld,
+): { used(): number; forTab(life: Life): SharedStore } {
   const visitors = new Set<Visitor>()
+  /** Measuring a school year anew for each write would take longer than the writes. */
+  const measured = new Map<string, { text: string; size: number }>()
+
+  function sizeAt(key: string, text: string): number {
+    const known = measured.get(key)
+    if (known?.text === text) return known.size
+    const size = sizeOf(key) + sizeOf(text)
+    measured.set(key, { text, size })
+    return size
+  }
+
+  function used(): number {
+    let sum = 0
+    for (const [key, text] of texts) sum += sizeAt(key, text)
+    return sum
+  }
 
   function change(writer: Visitor, key: string, text: string | null): void {
     const before = texts.get(key) ?? null
@@ -64,11 +83,13 @@ export function createSharedStorage(
   }
 
   return {
+    used,
     forTab(life) {
       const visitor: Visitor = { life, listeners: new Set(), unseen: new Set() }
       visitors.add(visitor)
       life.onEnd(() => void visitors.delete(visitor))
       return {
+        ...createRoom(),
         get(key) {
           life.check()
           return seenBy(visitor, key)
@@ -80,8 +101,9 @@ export function createSharedStorage(
         },
         set(key, text) {
           life.check()
-          const growth = key.length + text.length - sizeOf(key, texts.get(key))
-          if (growth > 0 && total(texts) + growth > quota()) throw quotaExceeded(key)
+          const before = texts.get(key)
+          const growth = sizeOf(key) + sizeOf(text) - (before === undefined ? 0 : sizeAt(key, before))
+          if (growth > 0 && used() + growth > quota()) throw quotaExceeded()
           change(visitor, key, String(text))
         },
         remove(key) {
@@ -119,16 +141,6 @@ export function tabStorage(texts: Map<string, string>, life: Life): KeyStore {
   }
 }
 
-function sizeOf(key: string, text: string | undefined): number {
-  return text === undefined ? 0 : key.length + text.length
-}
-
-function total(texts: Map<string, string>): number {
-  let sum = 0
-  for (const [key, text] of texts) sum += sizeOf(key, text)
-  return sum
-}
-
-function quotaExceeded(key: string): DOMException {
-  return new DOMException(`Setting the value of '${key}' exceeded the quota.`, 'QuotaExceededError')
+function quotaExceeded(): Error {
+  return storageRefusal(new DOMException('The quota has been exceeded.', 'QuotaExceededError'))
 }

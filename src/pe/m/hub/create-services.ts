@@ -29,10 +29,10 @@ import { createScoreChanges } from './outbox/scores/changes.ts'
 import { createFlush } from './outbox/sending/flush.ts'
 import { createOutboxStore, randomText } from './outbox/storage/outbox-store.ts'
 import { createQueueLocks } from './outbox/storage/queue-locks.ts'
+import { giveUpSpare } from './outbox/storage/spare.ts'
 import { createStorageRoom } from './outbox/storage/storage-room.ts'
 import { createSubmission } from './outbox/submission.ts'
 import { createPairing } from './pairing/pairing.ts'
-import { dropStoredBoxes } from './sync/stored-boxes.ts'
 import { createTransferMarks } from './transfer/marks.ts'
 
 /** The hub's services, each knowing the few others that it needs. */
@@ -65,10 +65,7 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.config = createConfigReader(env, hub, createConfigCache(env, hub))
   hub.discovery = createDiscovery(env, hub)
   hub.pairing = createPairing(env, hub)
-  hub.room = createStorageRoom(env, () => {
-    const droppedBoxes = dropStoredBoxes(env.local)
-    return hub.receipts.dropOldest() || droppedBoxes
-  })
+  hub.room = createStorageRoom(env)
   hub.locks = createQueueLocks(env, hub.room, () => `${pageId}-${hub.outbox.newId()}`)
   hub.outbox = createOutboxStore(env, hub)
   hub.receipts = createReceiptStore(env, hub)
@@ -80,5 +77,6 @@ export function createServices(env: Env, pill: (hub: HubServices) => StatePill):
   hub.refresh = createReceiptRefresh(env, hub)
   hub.log = createActivityLog(env, hub)
   noteCommitted(env, hub)
+  env.local.onFull(() => giveUpSpare(env, hub))
   return hub
 }

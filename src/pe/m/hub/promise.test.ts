@@ -85,8 +85,7 @@ describe.each([
     const { hub } = open()
     await run(hub.account.verifyNativeAccount())
     const saved: string[] = []
-    const used = () => [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
-    phone.quota = used() + 50_000
+    phone.quota = phone.used + 50_000
     computer.books = false
     let refusal = ''
     for (let n = 0; !refusal && n < 50; n++) {
@@ -99,7 +98,7 @@ describe.each([
     }
     expect([refusal, saved.length > 2]).toEqual(['true', true])
     // Pages' own notes have taken what was left.
-    phone.quota = used()
+    phone.quota = phone.used
     computer.books = true
     await computer.inbox.settle()
     const after = await finish(world)

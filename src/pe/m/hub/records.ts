@@ -278,6 +278,8 @@ export interface QueueSummaryRow extends NavigationVerdict, ItemDetails {
   state: RecordState
   retryMode: 'queue' | 'classscore' | ''
   pendingSend: boolean
+  /** Made for another computer, it can go to the present one as a transfer. */
+  transferable?: true
   peClassId?: string
   businessDate?: string
   originalQid?: string

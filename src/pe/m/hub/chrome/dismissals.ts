@@ -1,36 +1,40 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { rememberLast } from '../../../../kit/remember-last.ts'
 import type { HubServices } from '../hub-services.ts'
 
-const KEY = 'pe-m-failed-notice-dismissed'
-const MOST = 200
-
-/** The refused records of which the teacher has said that he knows. */
+/** Records of which the teacher has said that he knows how they stand. */
 export interface Dismissals {
-  has(qid: string): boolean
-  add(qid: string): void
+  known(): ReadonlySet<string>
+  add(qids: readonly string[]): void
 }
 
-export function createDismissals(env: Pick<Env, 'local'>, hub: Pick<HubServices, 'scope'>): Dismissals {
-  const read = (): Record<string, unknown> => {
+/** `key`: where they are noted, by owner; `worthKeeping`: which of the noted ones still matter. */
+export function createDismissals(
+  env: Pick<Env, 'local'>,
+  hub: Pick<HubServices, 'scope'>,
+  key: string,
+  worthKeeping: (qids: string[]) => string[],
+): Dismissals {
+  const readAll = rememberLast((text): Record<string, unknown> => {
     try {
-      const value: unknown = JSON.parse(env.local.get(KEY) ?? '{}')
+      const value: unknown = JSON.parse(text)
       return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
     } catch {
       return {}
     }
-  }
-  const listOf = (all: Record<string, unknown>, scope: string): unknown[] => {
-    const list = all[scope]
-    return Array.isArray(list) ? list : []
+  })
+  const all = () => readAll(env.local.get(key) ?? '{}')
+  const known = () => {
+    const list = all()[hub.scope.stored()]
+    return new Set(Array.isArray(list) ? list.map(String) : [])
   }
   return {
-    has: (qid) => listOf(read(), hub.scope.stored()).includes(qid),
-    add(qid) {
-      const all = read()
-      const scope = hub.scope.stored()
-      const others = listOf(all, scope).filter((one) => one !== qid)
+    known,
+    add(qids) {
+      const others = [...known()].filter((one) => !qids.includes(one))
+      const list = worthKeeping([...others, ...qids])
       try {
-        env.local.set(KEY, JSON.stringify({ ...all, [scope]: [...others, qid].slice(-MOST) }))
+        env.local.set(key, JSON.stringify({ ...all(), [hub.scope.stored()]: list }))
       } catch {
         // The notice comes again, which does no harm.
       }

@@ -37,13 +37,14 @@ const Notice = ({
   text,
   held,
   refused,
+  stranded,
   token,
   onKnown,
 }: QueueNotice & { token: string; onKnown: () => void }) => (
   <>
     <span>{text}</span>
     <div class="m-row">
-      {refused && (
+      {(refused || stranded.length > 0) && (
         <Button look="small ghost" onPress={onKnown}>
           知道了
         </Button>

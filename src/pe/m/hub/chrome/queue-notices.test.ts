@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { testPhone } from '../../../../kit/env/test-env.ts'
 import { createServices } from '../create-services.ts'
+import { PAIR_KEY } from '../link/pair-record.ts'
 import { discardFitness } from '../outbox/discard.ts'
 import type { BusinessReceipt, QueueItem } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
@@ -85,6 +86,46 @@ test('a refused record is told of until the teacher knows of it, then the next o
   if (second) notices.dismiss(second)
   expect(notices.current()).toBeUndefined()
   expect(phone.storage.get('pe-m-failed-notice-dismissed')).toBe('{"web-local":["r-0","r-3"]}')
+})
+
+test('what only its own computer can take is told of until the teacher knows of it; its refusal is told of again', async () => {
+  const { pair, run, phone, computer, open } = hubPhone()
+  const { hub, tab } = await pair()
+  phone.network.trouble = () => ({ request: 'failed' })
+  const rollcall = {
+    className: '五年级3班',
+    date: '2026-09-07',
+    mode: 'all-present',
+    rosterUids: ['stu-50301'],
+  }
+  const { qid = '' } = await run(hub.submission.submit('class_note', note('给第一台')))
+  await run(hub.submission.submit('rollcall', rollcall))
+  phone.network.trouble = () => undefined
+  const first = hub.pairs.rawText() ?? ''
+  computer.device.renewKey()
+  computer.device.renewToken()
+  await run(hub.pairing.connect(computer.address))
+  const notices = createQueueNotices(tab.env, hub)
+  const notice = notices.current()
+  expect(notice).toMatchObject({ stranded: [qid], text: expect.stringContaining('2 条不属于当前电脑') })
+  if (notice) notices.dismiss(notice)
+  expect(notices.current()).toMatchObject({
+    stranded: [],
+    text: expect.stringContaining('（1 条不属于当前电脑）'),
+  })
+  expect(hub.outbox.read()).toHaveLength(2)
+
+  tab.env.local.set(hub.scope.ownedKey(PAIR_KEY), first)
+  const back = open().hub
+  await run(back.account.verifyNativeAccount())
+  const refusal = { qid, type: 'class_note', state: 'failed', reason: '没有这个班' } as const
+  back.receipts.save(refusal, back.scope.stored(), back.connection.destination())
+  back.receipts.save(
+    { ...refusal, state: 'hub_received' },
+    back.scope.stored(),
+    back.connection.destination(),
+  )
+  expect(createQueueNotices(tab.env, back).current()?.refused).toBe(qid)
 })
 
 test('a refused record is no longer told of once the last of it is taken back', async () => {

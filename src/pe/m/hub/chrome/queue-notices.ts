@@ -1,9 +1,12 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { BusinessReceipt, QueueItem } from '../records.ts'
+import { isTeachersOwn } from '../sync/stored-boxes.ts'
+import { isTransferable } from '../transfer/recoverable.ts'
 import { createDismissals } from './dismissals.ts'
 
 const DAY_MS = 86_400_000
+const MOST_REFUSALS = 200
 
 /** What the teacher has to know of the records on this phone. */
 export interface QueueNotice {
@@ -12,6 +15,8 @@ export interface QueueNotice {
   held: boolean
   /** The refused record that the text tells of. */
   refused?: string
+  /** The records among them for which nothing can be done here. */
+  stranded: readonly string[]
   /** Whom, which computer and which page it was written for. */
   for: string
 }
@@ -19,7 +24,7 @@ export interface QueueNotice {
 export interface QueueNotices {
   /** Nothing while all goes well by itself, or while the teacher is not confirmed. */
   current(): QueueNotice | undefined
-  /** The teacher knows of the refused record; ignored when the notice is no longer for who is here now. */
+  /** The teacher knows of what the notice tells; ignored when it is no longer for who is here now. */
   dismiss(notice: QueueNotice): void
 }
 
@@ -41,9 +46,15 @@ export type NoticeDeps = Pick<
 >
 
 export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: NoticeDeps): QueueNotices {
-  const dismissals = createDismissals(env, hub)
+  const refusals = createDismissals(env, hub, 'pe-m-failed-notice-dismissed', (qids) =>
+    qids.slice(-MOST_REFUSALS),
+  )
+  // Apart from the refusals: a stranded record may come home, and be refused there.
+  const strandings = createDismissals(env, hub, 'pe-m-stranded-notice-dismissed', (qids) =>
+    qids.filter((qid) => hub.outbox.find(qid)),
+  )
   // Whoever takes a refused record back knows of it. Its receipt stays, for the list of records.
-  hub.bus.on('withdrawn', ({ qid }) => dismissals.add(qid))
+  hub.bus.on('withdrawn', ({ qid }) => refusals.add([qid]))
 
   const mayShow = () =>
     !hub.surroundings.insideApp() ||
@@ -58,13 +69,15 @@ export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: Notic
     ])
 
   /** A refused record that still concerns somebody. */
-  const refusedRecord = (destination: string) =>
-    hub.receipts.live().find((receipt) => {
+  const refusedRecord = (destination: string) => {
+    const known = refusals.known()
+    return hub.receipts.live().find((receipt) => {
       // Before the computer has acknowledged this phone's own post, the refusal may answer another phone.
       const refused = receipt.state === 'failed' && !receipt.awaitingLocalAck
       if (!refused || receipt.destination !== destination || !isTeachersOwn(receipt)) return false
-      return !dismissals.has(receipt.qid) && !settledOtherwise(receipt)
+      return !known.has(receipt.qid) && !settledOtherwise(receipt)
     })
+  }
 
   const settledOtherwise = ({ type, qid, classscoreCancellation }: BusinessReceipt) =>
     (type === 'classscore' && hub.changes.cancelledClassscore(qid) !== null) ||
@@ -75,10 +88,12 @@ export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: Notic
       if (!mayShow()) return undefined
       const destination = hub.connection.destination()
       const scope = hub.scope.stored()
-      const held = countHeld(hub.outbox.waiting().filter(isTeachersOwn), {
+      const { held, stranded } = countHeld(hub.outbox.waiting().filter(isTeachersOwn), {
         now: env.clock.now(),
         destination,
         sentOn: (item) => hub.transfers.staged(item, scope, destination),
+        canGoOn: (item) => isTransferable(hub, item),
+        known: strandings.known(),
       })
       const refused = refusedRecord(destination)
       const text = noticeText({ held, refused, unreadable: hub.refresh.invalidCount() })
@@ -86,18 +101,18 @@ export function createQueueNotices(env: Pick<Env, 'local' | 'clock'>, hub: Notic
       return {
         text,
         held: sum(held) > 0,
+        stranded,
         for: audience(),
         ...(refused && { refused: refused.qid }),
       }
     },
     dismiss(notice) {
-      if (notice.refused && mayShow() && audience() === notice.for) dismissals.add(notice.refused)
+      if (!mayShow() || audience() !== notice.for) return
+      if (notice.refused) refusals.add([notice.refused])
+      if (notice.stranded.length > 0) strandings.add(notice.stranded)
     },
   }
 }
-
-/** The boxes that the phone carries between computers are no records of the teacher's. */
-const isTeachersOwn = ({ type }: Pick<QueueItem, 'type'>) => type !== 'syncsnap'
 
 /** Records that won't leave by themselves, each counted once. */
 export interface HeldRecords {
@@ -113,17 +128,31 @@ interface HeldFacts {
   destination: string
   /** The record was handed to the present computer, which has not confirmed it yet. */
   sentOn(item: QueueItem): boolean
+  /** The teacher can hand it to the present computer. */
+  canGoOn(item: QueueItem): boolean
+  /** Records that can't go on, of which the teacher knows. */
+  known: ReadonlySet<string>
 }
 
-function countHeld(items: readonly QueueItem[], { now, destination, sentOn }: HeldFacts): HeldRecords {
+function countHeld(
+  items: readonly QueueItem[],
+  { now, destination, sentOn, canGoOn, known }: HeldFacts,
+): { held: HeldRecords; stranded: string[] } {
   const held: HeldRecords = { phoneOnly: 0, otherComputer: 0, sentOn: 0, overdue: 0 }
+  const stranded: string[] = []
   for (const item of items) {
-    if (item.destination !== destination && sentOn(item)) held.sentOn += 1
-    else if (item.destination === 'local') held.phoneOnly += 1
-    else if (item.destination !== destination) held.otherComputer += 1
-    else if (now - Date.parse(item.at) > DAY_MS) held.overdue += 1
+    const isLocal = item.destination === 'local'
+    if (item.destination === destination && !isLocal) {
+      if (now - Date.parse(item.at) > DAY_MS) held.overdue += 1
+    } else if (item.destination !== destination && sentOn(item)) held.sentOn += 1
+    else {
+      const isStranded = !canGoOn(item)
+      if (isStranded && known.has(item.qid)) continue
+      if (isStranded) stranded.push(item.qid)
+      held[isLocal ? 'phoneOnly' : 'otherComputer'] += 1
+    }
   }
-  return held
+  return { held, stranded }
 }
 
 const sum = (held: HeldRecords) => held.phoneOnly + held.otherComputer + held.sentOn + held.overdue

@@ -12,7 +12,10 @@ export function createStatePill(page: Document | undefined, hub: Pick<HubService
       if (text === label && pill.classList.contains('warn')) return
       // A page that has just drawn itself can't claim a connection that the hub does not have.
       const claims = text.startsWith('已连接') && mode !== 'connected'
-      pill.textContent = claims ? label : text
+      const shown = claims ? label : text
+      // Beside a title there is room for the state, and none for what came of the search for the computer.
+      const isBrief = shown === label && pill.closest('header') !== null
+      pill.textContent = isBrief ? label.replace(/ · .*/, '') : shown
       if (claims) pill.className = 'm-state'
       else if (style !== undefined) pill.className = style ? `m-state ${style}` : 'm-state'
     },

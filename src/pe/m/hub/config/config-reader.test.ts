@@ -41,6 +41,25 @@ test('a computer that refuses the teacher takes its copies with it, until it is 
   expect([hub.connection.now().mode, hub.config.cached()?.ok]).toEqual(['connected', true])
 })
 
+test('a computer from which the teacher has signed out leaves the phone its roster, near it and away', async () => {
+  const { pair, run, phone, open, computer } = hubPhone()
+  await pair()
+  computer.owner = null
+  const roster = async () => {
+    const { hub } = open()
+    await run(hub.account.verifyNativeAccount())
+    const { students } = await run(hub.config.getConfig())
+    return [students?.length, hub.config.localOnly, hub.connection.now().mode]
+  }
+  const all = computer.school.students.length
+  expect(await roster()).toEqual([all, false, 'computer-account'])
+  const { hub } = open()
+  await run(hub.account.verifyNativeAccount())
+  await expect(run(hub.config.getConfig(true))).rejects.toMatchObject({ computerAccountRequired: true })
+  phone.network.trouble = () => ({ request: 'failed' })
+  expect(await roster()).toEqual([all, false, 'cached'])
+})
+
 test('whoever asks while the computer is being asked gets the same answer', async () => {
   const { pair, run, open, phone } = hubPhone()
   await pair()

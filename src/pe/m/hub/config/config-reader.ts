@@ -55,24 +55,19 @@ export function createConfigReader(
     const flags = errorFlags(error)
     if (flags.storageBindingPending || flags.storageBindingUnavailable) throw error
     const hasToken = hub.pairs.token() !== ''
-    const refusal =
-      flags.ownerMismatch || (flags.auth && hasToken)
-        ? 'auth'
-        : flags.computerAccountRequired && 'computer-account'
-    if (refusal) {
+    if (flags.ownerMismatch || (flags.auth && hasToken)) {
+      // That is how a lost phone is shut out.
       cache.refuse()
-      hub.connection.set(refusal)
-    } else if (!hasToken) {
+      hub.connection.set('auth')
+    } else if (!hasToken && !flags.computerAccountRequired) {
       hub.connection.set('local')
       return localConfig()
     } else {
       const copy = force ? null : cache.trusted()
-      if (copy) {
-        localOnly = false
-        hub.connection.set('cached')
-        return copy
-      }
-      hub.connection.set('offline')
+      if (copy) localOnly = false
+      const unreached = copy ? 'cached' : 'offline'
+      hub.connection.set(flags.computerAccountRequired ? 'computer-account' : unreached)
+      if (copy) return copy
     }
     if (!inApp || force) throw error
     return localConfig()

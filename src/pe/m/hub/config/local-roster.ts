@@ -48,6 +48,6 @@ function putAside(env: Pick<Env, 'local'>, hub: Deps, text: string): void {
 }
 
 function keep({ local }: Pick<Env, 'local'>, key: string, text: string): void {
-  local.set(key, text)
+  local.withRoom(() => local.set(key, text))
   if (local.get(key) !== text) throw new HubError('名单未能写入本机，请检查本机存储空间')
 }

@@ -35,7 +35,7 @@ async function carryOn({ run, phone }: World, hub: Services) {
 }
 
 function fill({ phone }: World) {
-  phone.quota = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
+  phone.quota = phone.used
 }
 
 test.each([true, false])(

@@ -25,9 +25,12 @@ export interface OutboxStore {
   find(qid: string): QueueItem | undefined
   /** Asks the storage itself whether something stands under this number. */
   isStored(qid: string): boolean
-  /** The account's records that still await delivery. */
+  /** The account's records that still await delivery, and the boxes that the phone carries for its computers. */
   waiting(): readonly QueueItem[]
+  /** How many of them are the teacher's own. */
   waitingCount(): number
+  /** Numbers of all such boxes, whichever account's. */
+  boxes(): string[]
   /**
    * Stores the record and reads it back; it then carries its place in the send order. `reuse`: it was handed
    * over before, and what is already known of it is the answer.
@@ -44,6 +47,8 @@ export interface OutboxStore {
   ): Promise<void>
   /** Replaces or deletes a record; only under the queue write lock, whose guard is handed in. */
   change(qid: string, item: QueueItem | undefined, guard: LockGuard): void
+  /** Takes out what nobody will miss, in the middle of a write that a full phone refuses: that may hold the lock. */
+  giveUp(qid: string): void
   digestOf(item: QueueItem): Promise<string>
   /** Whether the stored original is this very item, for this teacher and computer. */
   sourceCurrent(item: QueueItem, operation: PairOperation): Promise<boolean>
@@ -83,7 +88,7 @@ export interface ReceiptStore {
   prepare(row: ReceiptRow, scope: string, destination: string): BusinessReceipt | undefined
   write(receipt: BusinessReceipt): void
   save(row: ReceiptRow, scope: string, destination: string): void
-  /** Takes back a receipt that has turned out untrue: its record awaits delivery again. */
+  /** Removes a receipt. A record that is still here awaits delivery again. */
   withdraw(qid: string): void
   sourceCurrent(receipt: BusinessReceipt, destination: string): boolean
   /** Gives up the oldest committed receipts whose records have left the phone; false when there are none. */

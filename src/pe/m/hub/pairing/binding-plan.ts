@@ -40,8 +40,7 @@ export interface BindingPlan {
 export function planBinding(input: PlanInput): BindingPlan {
   const { texts, scope, identity, ownTarget, witness, previous } = input
   const stored = ownValues(texts, scope)
-  const needDigests = !witness && !previous
-  const earlier = earlierRecords(texts, { scope, identity, needDigests })
+  const earlier = earlierRecords(texts, { scope, identity })
   const known = witness?.logicalDestination ?? previous?.target
   let targets = new Set([...(known ? [known] : []), ...earlier.map(({ item }) => item.destination)])
   targets.delete(ownTarget)

@@ -50,9 +50,6 @@ export function requireMatchingRecord(
       (row.state !== 'committed' ||
         (isProven(row) && (!hasRule(item.type) || validBusinessId(item, row.businessId, stored)))))
   if (!rowFits || !agrees(row, stored)) throw new HubError('原电脑业务回执与手机原件不一致，请人工核对')
-  if (row?.state === 'failed' && stored?.state !== 'failed') {
-    throw new HubError('电脑已有失败回执，手机失败原件待核对；本次没有自动恢复或重发')
-  }
 }
 
 /** The same for a record that has left the phone. */
@@ -66,12 +63,12 @@ export function requireMatchingReceipt(stored: BusinessReceipt, row: ReceiptRow 
   if (!rowFits || !agrees(row, stored)) throw new HubError('原独立业务回执与电脑读回不一致，请人工核对')
 }
 
-/** A refusal that was repaired on the computer meanwhile is no contradiction; nor is work that went elsewhere. */
+/**
+ * Only what says something else contradicts. A computer restored from a backup has forgotten records; a refusal
+ * may be sent again or repaired; work that went elsewhere is unknown here.
+ */
 function agrees(row: ReceiptRow | undefined, stored: BusinessReceipt | null): boolean {
-  if (!stored || stored.state === 'hub_received' || wentElsewhere(stored)) return true
-  if (!row) return false
-  const repaired = stored.state === 'failed' && row.state === 'committed'
-  return (
-    (row.state === stored.state || repaired) && (!stored.businessId || row.businessId === stored.businessId)
-  )
+  if (!row || !stored || stored.state === 'hub_received' || wentElsewhere(stored)) return true
+  const goesOn = row.state === stored.state || stored.state === 'failed'
+  return goesOn && (!stored.businessId || row.businessId === stored.businessId)
 }

@@ -1,6 +1,5 @@
 import { parseJson } from '../../../../kit/plain-data.ts'
 import { HubError } from '../hub-error.ts'
-import { bindingError, HEX_64 } from '../link/binding/requests.ts'
 import { sameComputer } from '../link/proof/computer-identity.ts'
 import { RECEIPT_PREFIX } from '../outbox/receipts/store.ts'
 import { ITEM_PREFIX } from '../outbox/storage/outbox-store.ts'
@@ -18,8 +17,6 @@ export interface EarlierRecord {
 interface Whose {
   scope: string
   identity: ComputerIdentity
-  /** Without another proof of where they belong, records must carry a digest of their own. */
-  needDigests: boolean
 }
 
 export type Texts = ReadonlyMap<string, string>
@@ -28,14 +25,14 @@ export type Texts = ReadonlyMap<string, string>
 export function earlierRecords(texts: Texts, whose: Whose): EarlierRecord[] {
   const found = [...texts].flatMap(([key, text]) => {
     if (key.startsWith(ITEM_PREFIX)) return queueRecord(key, text, whose)
-    return key.startsWith(POINTS_PREFIX) ? pointsRecord(key, text, whose, texts) : []
+    return key.startsWith(POINTS_PREFIX) ? pointsRecord(key, text, whose) : []
   })
   return found.sort(
     (one, other) => Number(one.kind === 'legacy-points') - Number(other.kind === 'legacy-points'),
   )
 }
 
-function queueRecord(key: string, text: string, { scope, identity, needDigests }: Whose): EarlierRecord[] {
+function queueRecord(key: string, text: string, { scope, identity }: Whose): EarlierRecord[] {
   const item = readJson(text) as QueueItem | undefined
   const ours =
     item?.ownerScope === scope &&
@@ -45,9 +42,6 @@ function queueRecord(key: string, text: string, { scope, identity, needDigests }
   if (!item || !ours) return []
   if (key !== ITEM_PREFIX + item.qid || !item.type || !item.data || !isDate(item.at)) {
     throw new HubError('原电脑队列身份原件无法核验，原件仍保留')
-  }
-  if (needDigests && !HEX_64.test(String(item.requestDigest))) {
-    throw bindingError('旧队列缺少独立的原摘要，不能自动认领，请人工核对；原件仍保留')
   }
   return [{ item, text, kind: 'legacy-queue' }]
 }
@@ -60,24 +54,20 @@ interface Journal {
   binding?: { formScope?: string; destination?: string; computerIdentity?: ComputerIdentity }
 }
 
-function pointsRecord(key: string, text: string, whose: Whose, texts: Texts): EarlierRecord[] {
+function pointsRecord(key: string, text: string, { scope, identity }: Whose): EarlierRecord[] {
   const { journal } = (readJson(text) ?? {}) as { journal?: Journal }
   const binding = journal?.binding
   const destination = binding?.destination
   if (!journal || !binding || typeof destination !== 'string') return []
-  const formScope = JSON.stringify([whose.scope, destination])
+  const formScope = JSON.stringify([scope, destination])
   const ours =
     binding.formScope === formScope &&
-    sameComputer(whose.identity, binding.computerIdentity) &&
+    sameComputer(identity, binding.computerIdentity) &&
     key.startsWith(`${POINTS_PREFIX}${formScope}:points:`)
   if (!ours) return []
-  const { qid, at, payload } = journal
+  const { qid, at, payload, requestDigest } = journal
   if (!qid || !at || !isDate(at) || !payload || !/^[A-Za-z0-9_-]{4,96}$/.test(String(payload['sid']))) {
     throw new HubError('原积分批次无法核验，原件仍保留')
-  }
-  const requestDigest = journal.requestDigest ?? digestOfCopy(texts, qid, whose, destination)
-  if (whose.needDigests && !HEX_64.test(String(requestDigest))) {
-    throw bindingError('旧积分批次缺少独立的原摘要，不能自动认领，请人工核对；原件仍保留')
   }
   const item: QueueItem = {
     qid,
@@ -85,24 +75,11 @@ function pointsRecord(key: string, text: string, whose: Whose, texts: Texts): Ea
     data: payload,
     at,
     ...(requestDigest && { requestDigest }),
-    ownerScope: whose.scope,
+    ownerScope: scope,
     destination,
     ...(binding.computerIdentity && { computerIdentity: binding.computerIdentity }),
   }
   return [{ item, text, kind: 'legacy-points' }]
-}
-
-/** Another copy of the same batch may still know its digest. */
-function digestOfCopy(texts: Texts, qid: string, { scope, identity }: Whose, destination: string) {
-  const text = texts.get(ITEM_PREFIX + qid) ?? texts.get(RECEIPT_PREFIX + qid) ?? ''
-  const copy = readJson(text) as QueueItem | BusinessReceipt | undefined
-  const same =
-    copy?.qid === qid &&
-    copy.ownerScope === scope &&
-    copy.destination === destination &&
-    copy.type === 'points' &&
-    sameComputer(identity, copy.computerIdentity)
-  return same ? copy.requestDigest : undefined
 }
 
 /** A stored record or receipt, with its key. */

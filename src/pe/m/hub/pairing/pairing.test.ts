@@ -6,6 +6,12 @@ import { note } from '../testing/note.ts'
 
 const recoveryOf = (config: HubConfig) => config['storageRecovery']
 
+/** As after a restored backup. */
+function forget(computer: ReturnType<typeof hubPhone>['computer'], qids: readonly string[]) {
+  const { receipts } = computer.inbox
+  computer.inbox.receipts = (asked) => receipts(asked.filter((qid) => !qids.includes(qid)))
+}
+
 test('paired again with a new code, the same computer keeps its waiting records', async () => {
   const { pair, run, open, phone, computer } = hubPhone()
   const { hub } = await pair()
@@ -43,6 +49,77 @@ test('what the computer has booked or repaired meanwhile does not stand in the w
   expect(recoveryOf(await run(later.pairing.connect(computer.address)))).toMatchObject({ state: 'retained' })
   await run(later.refresh.refreshKnown())
   expect(later.outbox.read()).toEqual([])
+})
+
+test('what the computer has refused or forgotten meanwhile does not stand in the way either', async () => {
+  const { pair, run, open, computer } = hubPhone()
+  const { hub } = await pair()
+  computer.books = false
+  const [booked = '', refused = '', news = '', unheard = ''] = await run(
+    Promise.all(
+      ['记下', '拒收', '新拒收', '回信丢了'].map((text) => hub.submission.submit('class_note', note(text))),
+    ),
+  ).then((replies) => replies.map(({ qid }) => qid))
+  await run(hub.flush.flushQueue())
+  await computer.inbox.accept(booked)
+  await computer.inbox.refuse(refused, '没有这个班')
+  const { qid: again = '' } = await run(hub.submission.submit('class_note', {}))
+  await computer.inbox.settle(({ qid }) => qid === again)
+  await run(hub.refresh.refreshKnown())
+  await run(hub.submission.post([{ qid: again, type: 'class_note', data: {} }]))
+  hub.receipts.withdraw(unheard)
+  await computer.inbox.refuse(news, '没有这个班')
+  await computer.inbox.refuse(unheard, '没有这个班')
+  forget(computer, [booked, refused])
+  computer.device.renewToken()
+  const later = open('https://localhost/pe/m/connection.html').hub
+  await run(later.account.verifyNativeAccount())
+  expect(recoveryOf(await run(later.pairing.connect(computer.address)))).toMatchObject({ state: 'retained' })
+  await run(later.refresh.refreshKnown())
+  expect([refused, again, news, unheard].map((qid) => later.receipts.get(qid)?.state)).toEqual(
+    Array(4).fill('failed'),
+  )
+})
+
+test('a record that the computer no longer calls booked does stand in the way', async () => {
+  const { pair, run, computer } = hubPhone()
+  const { hub } = await pair()
+  const { qid } = await run(hub.submission.submit('class_note', note('记下')))
+  await computer.inbox.settle()
+  await run(hub.refresh.refreshKnown())
+  expect(hub.outbox.read()).toEqual([])
+  const { receipts } = computer.inbox
+  computer.inbox.receipts = (asked) =>
+    receipts(asked).map((row) => (row.qid === qid ? { ...row, state: 'hub_received' } : row))
+  await expect(run(hub.pairing.connect(computer.address))).rejects.toThrow('与电脑读回不一致')
+})
+
+test.each([
+  ['its saved pairing', false],
+  ['a new code', true],
+])("without the app's protected record, all that waits goes on with %s", async (_, renewed) => {
+  const world = hubPhone()
+  const { pair, run, open, phone, computer } = world
+  const { hub, tab } = await pair()
+  const binding = hub.submission.binding()
+  const points = { className: '五年级3班', classId: 'c503', sid: 'batch-1', rows: [] }
+  const journal = { qid: 'q-points-1', at: '2026-09-07T08:00:00.000Z', payload: points, binding }
+  const draft = `pe-m-form-draft:points:${hub.scope.formScope()}:points:c503`
+  tab.env.local.set(draft, JSON.stringify({ journal }))
+  phone.network.trouble = () => ({ request: 'failed' })
+  await run(hub.submission.submit('class_note', note('等着')))
+  phone.network.trouble = () => undefined
+  world.loseWitnesses()
+
+  if (renewed) computer.device.renewToken()
+  const later = open('https://localhost/pe/m/connection.html').hub
+  await expect(run(later.account.verifyNativeAccount())).rejects.toMatchObject({
+    storageBootstrapRequired: true,
+  })
+  await run(renewed ? later.pairing.connect(computer.address) : later.pairing.resume())
+  expect(later.submission.binding()).toEqual(binding)
+  await run(later.flush.flushQueue())
+  expect(computer.inbox.records()).toHaveLength(1)
 })
 
 test('another computer gets nothing that was meant for the first', async () => {

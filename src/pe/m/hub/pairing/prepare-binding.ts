@@ -205,7 +205,7 @@ async function propose(hub: Deps, circumstances: Circumstances): Promise<Witness
   }
   if (!previous && !own) {
     const [source] = plan.records
-    if (!source?.item.requestDigest) throw bindingError('原电脑资料来源缺少独立原摘要，请人工核对')
+    if (!source) throw bindingError('找不到原电脑资料来源，请人工核对；原件仍保留')
     const sourceDigest = await hub.digests.text(source.text)
     return { ...base, source: { kind: source.kind, reference: source.item.qid, sourceDigest } }
   }

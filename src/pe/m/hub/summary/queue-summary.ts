@@ -10,6 +10,8 @@ import type {
   RecordState,
   RecordTarget,
 } from '../records.ts'
+import { isTeachersOwn } from '../sync/stored-boxes.ts'
+import { isTransferable } from '../transfer/recoverable.ts'
 import { navigationOf } from './record-navigation.ts'
 
 /** The status of a record that was handed to the present computer as a transfer. */
@@ -17,7 +19,10 @@ export const SENT_ON = '已转送当前电脑，等待电脑逐条确认'
 /** How the status of a record that the computer has refused begins. */
 export const REFUSED = '电脑业务入账失败：'
 
-type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers' | 'changes'>
+type Deps = Pick<
+  HubServices,
+  'surroundings' | 'scope' | 'pairs' | 'contexts' | 'outbox' | 'receipts' | 'transfers' | 'changes'
+>
 
 /** What the phone knows of a queued record beside the record itself. */
 export interface ItemFacts {
@@ -30,13 +35,16 @@ export interface ItemFacts {
   sentOn: boolean
   /** The computer confirmed that the teacher gave this refused score up. */
   givenUp: boolean
+  /** It can go to the present computer as a transfer. */
+  transferable?: boolean
 }
 
 /** What became of each record in the outbox, in its order. */
 export function queueSummary(hub: Deps): QueueSummaryRow[] {
   if (hub.scope.restrictedRole()) return []
   const basis = hub.contexts.basis()
-  return hub.outbox.read().map((item) => {
+  const own = hub.outbox.read().filter(isTeachersOwn)
+  return own.map((item) => {
     const receipt = hub.receipts.peek(item.qid)
     return queueRow(item, basis, {
       receipt,
@@ -48,6 +56,7 @@ export function queueSummary(hub: Deps): QueueSummaryRow[] {
         receipt?.state === 'failed' &&
         item.type === 'classscore' &&
         hub.changes.cancelledClassscore(item.qid) !== null,
+      transferable: isTransferable(hub, item),
     })
   })
 }
@@ -67,6 +76,7 @@ export function queueRow(item: QueueItem, basis: RecordBasis, facts: ItemFacts):
     state: unclear ? 'needs' : stateOf(answer, details.target),
     retryMode: sourceClear ? retryMode(item, answer, facts) : '',
     pendingSend: isCurrent && facts.pending,
+    ...(details.target === 'other' && facts.transferable && { transferable: true }),
     ...details,
     ...(context && {
       peClassId: context.peClassId,

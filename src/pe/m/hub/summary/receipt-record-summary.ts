@@ -4,6 +4,7 @@ import { isProven, RECEIPT_STATES } from '../outbox/receipts/rules.ts'
 import { cleanContext, isForThisComputer, targetOf } from '../outbox/record-context.ts'
 import type { RecordBasis } from '../outbox/services.ts'
 import type { BusinessReceipt, QueueItem, ReceiptRecordRow } from '../records.ts'
+import { isTeachersOwn } from '../sync/stored-boxes.ts'
 import { navigationOf } from './record-navigation.ts'
 
 type Deps = Pick<HubServices, 'scope' | 'contexts' | 'outbox' | 'receipts' | 'transfers'>
@@ -26,7 +27,8 @@ export function createReceiptRecordSummary(hub: Deps): () => readonly ReceiptRec
     () => {
       const basis = hub.contexts.basis()
       const items = new Map(hub.outbox.read().map((item) => [item.qid, item]))
-      return hub.receipts.all().flatMap((receipt) => {
+      const own = hub.receipts.all().filter(isTeachersOwn)
+      return own.flatMap((receipt) => {
         const item = items.get(receipt.qid)
         if (!item) return settledRow(receipt, basis)
         const transferred = hub.transfers.confirmed(item)

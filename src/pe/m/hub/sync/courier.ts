@@ -2,6 +2,7 @@ import type { Env } from '../../../../kit/env/env.ts'
 import { isMap } from '../../../../kit/plain-data.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { BusinessReceipt } from '../records.ts'
+import { BOX_TYPE } from './stored-boxes.ts'
 import { type BoxSubmission, type Delivery, PE_M_SYNC_RELAY as relay } from './sync-relay.ts'
 import {
   type ComputerBox,
@@ -63,7 +64,7 @@ export function createCourier(env: Pick<Env, 'clock' | 'local'>, hub: Deps): Syn
         const { qid, at } = numberFor(delivery, earlier, destination)
         const data = { op: 'apply', deviceId, box, entity: entity || 'student' }
         const binding = hub.submission.binding()
-        await hub.submission.submit('syncsnap', data, null, { qid, at, binding })
+        await hub.submission.submit(BOX_TYPE, data, null, { qid, at, binding })
         return isBooked(hub.receipts.get(qid))
       },
     },

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { queueSummary } from '../summary/queue-summary.ts'
+import { createReceiptRecordSummary } from '../summary/receipt-record-summary.ts'
 import { hubPhone, testComputer } from '../testing/hub-phone.ts'
 import { note } from '../testing/note.ts'
 import { createSyncLoop } from './sync-loop.ts'
@@ -49,18 +51,28 @@ test('a box that the computer refuses is not sent again', async () => {
   await run(hub.refresh.refreshKnown())
   expect(await run(loop.tick())).toMatchObject({ pushed: { sent: 0, failed: 1 } })
   expect(boxes(home)).toMatchObject([{ posts: 1 }])
+  expect([queueSummary(hub), createReceiptRecordSummary(hub)()]).toEqual([[], []])
 })
 
-test('on a full phone the boxes make room for records', async () => {
-  const { phone, school, goTo, run } = twoComputers()
-  const { hub, loop } = await goTo(school.address)
-  await run(loop.tick())
-  expect(phone.storage.has('pe-m-sync-relay.v1')).toBe(true)
-  const used = [...phone.storage].reduce((sum, [key, text]) => sum + key.length + text.length, 0)
-  phone.quota = used
+test('a box on its way is nothing that the teacher has to know of, and the first to make room for a record', async () => {
+  const { phone, school, home, goTo, run } = twoComputers()
+  const first = await goTo(school.address)
+  const { qid: booked = '' } = await run(first.hub.submission.submit('class_note', note('早')))
+  await run(first.hub.refresh.refreshKnown())
+  await run(first.loop.tick())
+  const { hub, loop } = await goTo(home.address)
   phone.network.trouble = () => ({ request: 'failed' })
-  const { qid } = await run(hub.submission.submit('class_note', note('满')))
-  expect([hub.outbox.isStored(qid ?? ''), phone.storage.has('pe-m-sync-relay.v1')]).toEqual([true, false])
+  await run(loop.tick())
+  expect(hub.outbox.waiting()).toMatchObject([{ type: 'syncsnap' }])
+  expect([hub.outbox.waitingCount(), queueSummary(hub)]).toEqual([0, []])
+
+  phone.quota = phone.used
+  const { qid = '' } = await run(hub.submission.submit('class_note', note('满')))
+  expect([hub.outbox.waiting().map((item) => item.qid), phone.storage.has('pe-m-sync-relay.v1')]).toEqual([
+    [qid],
+    false,
+  ])
+  expect(hub.receipts.get(booked)?.state).toBe('committed')
 })
 
 test('ticks after connecting, every five minutes, and when the page is seen again', async () => {

@@ -85,7 +85,7 @@ export function testComputer(now: () => Date, origin = HOST) {
 
 /** A phone with the app, near one computer. `open` starts a page that has not asked anybody anything yet. */
 export function hubPhone(options: Omit<PhoneOptions, 'app' | 'http'> & { app?: Partial<TestApp> } = {}) {
-  const witnesses = createStorageWitnesses()
+  let witnesses = createStorageWitnesses()
   const protectedStorage = (work: () => object) => {
     try {
       return { accountRevision: app.snapshot.revision, ...work() }
@@ -124,6 +124,10 @@ export function hubPhone(options: Omit<PhoneOptions, 'app' | 'http'> & { app?: P
     phone,
     computer,
     open,
+    /** The app's protected records are gone, as after a failed restore of the phone. */
+    loseWitnesses() {
+      witnesses = createStorageWitnesses()
+    },
     /** The work's result, with as much of the phone's time as it needs. */
     run: phone.clock.until,
     /** Opens a page on a phone that is paired with the computer. */

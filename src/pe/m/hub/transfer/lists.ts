@@ -5,9 +5,7 @@ import { PHONE_ONLY_TYPES } from '../outbox/submission.ts'
 import type { QueueItem } from '../records.ts'
 import { earlierItems, recoveryEntries } from './earlier-records.ts'
 import { isMarkedFor, readMarker } from './marks.ts'
-
-/** Term-end results are taken by their first computer alone. */
-const CROSS_COMPUTER_TYPES: readonly string[] = ['rollcall', 'classscore', 'fitness', 'entrance']
+import { CROSS_COMPUTER_TYPES } from './recoverable.ts'
 
 type Deps = Parameters<typeof earlierItems>[0] &
   Pick<HubServices, 'scope' | 'connection' | 'outbox' | 'transfers'>

@@ -58,6 +58,7 @@ export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): Transfe
         sourceFingerprint(goesBack ? recoverySource(item) : { qid, type, data, at })
       )
     },
+    forget: (qid) => env.local.remove(MARKER_PREFIX + qid),
   }
   return marks
 }

@@ -9,4 +9,6 @@ export interface TransferMarks {
   crossComputerMarked(item: Pick<QueueItem, 'qid'>, scope: string, destination: string): boolean
   /** The record lies before that computer, just as it stands now, for a teacher to save it there. */
   staged(item: QueueItem, scope: string, destination: string): boolean
+  /** The record has left the phone for good. */
+  forget(qid: string): void
 }

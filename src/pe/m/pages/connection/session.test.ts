@@ -184,6 +184,50 @@ test('records of an earlier computer go type by type, and on after a failure', a
   expect(held.value.crossTitle).toBe('旧电脑的记录 3 条（其中 3 条已转送，等电脑逐条确认）')
 })
 
+test('records that the first computer has received: the review warns of them, and what became of them can be asked', async () => {
+  const world = hubPhone()
+  const { run, computer } = world
+  const { hub: first } = await world.pair()
+  computer.books = false
+  const rollcall = {
+    className: '五年级3班',
+    date: '2026-09-07',
+    mode: 'all-present',
+    rosterUids: ['stu-50301'],
+  }
+  await run(first.submission.submit('rollcall', rollcall))
+  computer.device.renewKey()
+  computer.device.renewToken()
+  await run(first.pairing.connect(computer.address))
+  const { page } = openPage(world)
+  await run(page.start())
+  const { cross, held } = page.transfers
+  await run(cross.look())
+  expect([cross.review.value?.offer?.receivedThere, held.value.local]).toEqual([1, undefined])
+  cross.confirm(true)
+  await run(cross.send())
+  expect(held.value.local).toMatchObject({ awaits: true, canSend: false })
+})
+
+test('what is taken over from an earlier version is there at once', async () => {
+  const world = hubPhone()
+  const students = [{ uid: 'L-0', name: '陈小雨', className: '初一(3)班', number: '01' }]
+  const data = { className: '初一3', date: '2026-03-02', mode: 'all-present', rosterUids: ['L-0'] }
+  const call = { type: 'rollcall', destination: 'local', at: '2026-03-02T01:00:00.000Z', data }
+  world.phone.storage.set('pe-m-local-roster.v1', JSON.stringify(students))
+  world.phone.storage.set('pe-m-queue', JSON.stringify([call]))
+  const { page } = openPage(world)
+  await world.run(page.start())
+  await world.phone.clock.advance(100)
+  const { oldVersion } = page.transfers
+  const shown = () => [page.view.value.roster.text, page.view.value.records]
+  expect(shown()).toEqual(['本机名单 · 0 人', '暂无记录'])
+  await world.run(oldVersion.look())
+  for (const id of ['roster', 'queue-array:0']) await world.run(oldVersion.claim(id, true))
+  await world.phone.clock.advance(100)
+  expect(shown()).toEqual(['本机名单 · 1 人', '待传 1 条'])
+})
+
 test('old scores and the fingerprints beside them are hidden as soon as the teacher pairs again', async () => {
   const world = hubPhone()
   const { run, computer } = world

@@ -2,6 +2,7 @@ import { batch, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import { OWNER_REFUSAL } from '../../hub/account/owner-scope.ts'
+import { localConfigOf } from '../../hub/config/local-config.ts'
 import { errorFlags, HubError } from '../../hub/hub-error.ts'
 import { pairingAddress } from '../../hub/link/pair-address.ts'
 import type { HubConfig, PairOperation } from '../../hub/records.ts'
@@ -64,7 +65,8 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   const teacher = createTeacher(hub, watchTeacher)
   const panel = createPairPanel(parts.openScanner, messages)
   const records = createMyRecords({ ...parts, qid })
-  const transfers = createTransfers({ ...parts, teacher, messages, repaint: () => paint() })
+  const insideApp = () => env.app()?.isNative() === true
+  const transfers = createTransfers({ ...parts, insideApp, teacher, messages, repaint: () => paint() })
 
   /** It is proven whose the records on this phone are, and for which computer: they may be shown. */
   let proven = false
@@ -77,7 +79,8 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   let mustResume = openedFor('#resume-current')
   let chromeMounted = false
   let configsHeard = 0
-  let phoneRoster: HubConfig | null = null
+  /** The page works from the phone's own roster, which may grow while it is open. */
+  let phoneOnly = false
   let recordCount: number | undefined
   let paintsSoon = false
 
@@ -100,8 +103,8 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
   const read = (given: HubConfig | undefined) => {
     const connection = hub.connection()
     const paired = isPaired(connection, hub.computerAddress())
-    if (given) phoneRoster = given.__local ? given : null
-    const config = given ?? hub.cachedConfig() ?? phoneRoster
+    if (given) phoneOnly = given.__local === true
+    const config = given ?? hub.cachedConfig() ?? (phoneOnly ? localConfigOf(hub.localRoster()) : null)
     const queue = hub.queueSummary()
     const { draftScope, weekLog, receiptRecordSummary } = hub
     const hubNow = { draftScope, weekLog, receiptRecordSummary, queueSummary: () => queue }
@@ -306,7 +309,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       const address = panel.state.value.address.trim()
       try {
         const computer = hub.parseComputerAddress(address)
-        if (env.app()?.isNative() === true) await pair(address)
+        if (insideApp()) await pair(address)
         else page.open(pairingAddress(computer))
       } catch (error) {
         messages.bad(errorText(error))

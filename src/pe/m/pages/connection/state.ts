@@ -69,7 +69,8 @@ export function rosterLines(config: HubConfig | null, mode: ConnectionMode): Ros
   const phoneOnly = config?.__local === true
   const lines = [time || '尚未取得可核对的名单']
   if (incomplete) lines.push(phoneOnly ? '先在手机名册添加学生。' : '请在电脑补齐学生名单，再点刷新。')
-  if (config && isOutOfReach(mode)) lines.push('当前为上次保留的名单，尚未重新核对。')
+  const isKept = isOutOfReach(mode) || mode === 'computer-account'
+  if (config && isKept) lines.push('当前为上次保留的名单，尚未重新核对。')
   return {
     text,
     note: lines.join('；').replace('。；', '。'),

@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { randomText } from '../../hub/outbox/storage/outbox-store.ts'
 import type { LocalRosterEntry } from '../../hub/records.ts'
@@ -60,8 +61,7 @@ export function createRosterStore(env: Pick<Env, 'clock' | 'random'>, { hub, lif
 
 const classOf = ({ className }: LocalRosterEntry) => className || '未分班'
 
-/** What is said when a save has thrown. A full storage complains in English. */
+/** What is said when a save has thrown. */
 export function saveFailure(error: unknown): string {
-  const ours = error instanceof Error && !(error instanceof DOMException)
-  return `保存失败：${(ours && error.message) || '请检查本机存储空间'}`
+  return `保存失败：${errorText(error, '请检查本机存储空间')}`
 }

@@ -56,7 +56,7 @@ export function createCounting(
     const text = JSON.stringify(timer.serialize())
     try {
       if (timer === idle) local.remove(KEY)
-      else local.set(KEY, text)
+      else local.withRoom(() => local.set(KEY, text))
       unsaved.value = timer !== idle && local.get(KEY) !== text
     } catch {
       unsaved.value = true

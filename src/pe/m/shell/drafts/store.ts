@@ -48,7 +48,8 @@ export function createFormDrafts(
     if (checked.has(key)) return
     const text = local.get(key)
     if (text && parseJson(text) === undefined) {
-      local.set(`${UNREADABLE_PREFIX}${key.slice(DRAFT_PREFIX.length)}:${clock.now().toString(36)}`, text)
+      const aside = `${UNREADABLE_PREFIX}${key.slice(DRAFT_PREFIX.length)}:${clock.now().toString(36)}`
+      local.withRoom(() => local.set(aside, text))
     }
     checked.add(key)
   }
@@ -70,7 +71,7 @@ export function createFormDrafts(
       const key = keyOf(kind, id, scope)
       const text = JSON.stringify(value ?? {})
       keepUnreadable(key)
-      local.set(key, text)
+      local.withRoom(() => local.set(key, text))
       if (local.get(key) !== text) throw new Error('草稿保存后读取失败')
       return true
     },

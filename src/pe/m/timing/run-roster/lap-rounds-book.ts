@@ -42,7 +42,7 @@ export function createLapRoundBook({ local, clock }: Pick<Env, 'local' | 'clock'
     const activeId = last && isSameDay(roundTime(last), now) ? last.id : null
     const text = JSON.stringify({ version: 1, activeId, rounds: kept })
     try {
-      local.set(KEY, text)
+      local.withRoom(() => local.set(KEY, text))
       if (local.get(KEY) !== text) return false
     } catch {
       return false

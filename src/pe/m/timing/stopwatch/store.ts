@@ -59,7 +59,7 @@ export function createStopwatchStore({
     write(record) {
       const text = JSON.stringify(record)
       const kept = put(session, ACTIVE_KEY, text)
-      const mirrored = put(local, MIRROR_KEY, text)
+      const mirrored = put(local, MIRROR_KEY, text, local.withRoom)
       // The session's copy is read first, and now it is the older one.
       if (!kept && mirrored) session.remove(ACTIVE_KEY)
       return kept && mirrored
@@ -71,7 +71,7 @@ export function createStopwatchStore({
     },
     finish(result) {
       const text = JSON.stringify(result)
-      if (put(local, RESULT_KEY, text)) session.remove(RESULT_KEY)
+      if (put(local, RESULT_KEY, text, local.withRoom)) session.remove(RESULT_KEY)
       // A full phone must not keep a timing from ending; an older result would pass for this one.
       else if (put(session, RESULT_KEY, text)) local.remove(RESULT_KEY)
       else return false
@@ -87,7 +87,7 @@ export function createStopwatchStore({
         '',
       )
       const key = `${ACTIVE_KEY}-${kind}:${clock.now()}-${letters}`
-      if (!put(local, key, original)) throw new Error(texts.failed)
+      if (!put(local, key, original, local.withRoom)) throw new Error(texts.failed)
       store.clear()
       if (session.get(ACTIVE_KEY) !== null) throw new Error(texts.left)
       return key
@@ -97,9 +97,14 @@ export function createStopwatchStore({
   return store
 }
 
-function put(area: KeyStore, key: string, text: string): boolean {
+function put(
+  area: KeyStore,
+  key: string,
+  text: string,
+  within = (write: () => void): void => write(),
+): boolean {
   try {
-    area.set(key, text)
+    within(() => area.set(key, text))
     return area.get(key) === text
   } catch {
     return false

@@ -6,6 +6,7 @@ import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { sameComputer, validIdentity } from '../../link/proof/computer-identity.ts'
 import type { PairOperation, QueueItem } from '../../records.ts'
+import { BOX_TYPE, isTeachersOwn } from '../../sync/stored-boxes.ts'
 import { RECEIPT_STATES } from '../receipts/rules.ts'
 import { RECORD_NUMBER } from '../receipts/store.ts'
 import { createPostingNotes } from '../sending/posting-notes.ts'
@@ -154,7 +155,11 @@ export function createOutboxStore(
     find: (qid) => byQid().get(qid),
     isStored,
     waiting,
-    waitingCount: () => waiting().length,
+    waitingCount: () => waiting().filter(isTeachersOwn).length,
+    boxes() {
+      const qids = [...texts.ids()]
+      return qids.filter((qid) => items.get(qid)?.type === BOX_TYPE)
+    },
     sourceCurrent,
     legacy,
 
@@ -200,6 +205,8 @@ export function createOutboxStore(
         legacy.remove([qid])
       }
     },
+
+    giveUp: texts.remove,
 
     acknowledged(item, row, destination) {
       const receipt = hub.receipts.get(item.qid)

@@ -104,6 +104,7 @@ export function createLegacyClaim(env: World, hub: Deps): Pick<MHub, 'legacyPrev
         claim(original, scope, guard)
         review = undefined
       }, true)
+      hub.outbox.announce('queue', hub.outbox.waitingCount())
       return { ok: true, kind: original.kind }
     },
   }

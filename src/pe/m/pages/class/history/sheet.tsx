@@ -23,23 +23,25 @@ function HistorySheet({ session, hub, onClose }: Props & { onClose: () => void }
   // Follows what the computer answers while it is open.
   session.news.value
   const entries = session.history.entries.value
+  const waiting = new Set(hub.queueSummary().map(({ qid }) => qid))
   return (
     <Sheet title="手机登记历史" cancel="关闭" onClose={onClose}>
       {entries.length === 0 && <p class="m-muted">这里保存手机后续登记，完整历史请在电脑查看</p>}
       <div class="m-lanes">
         {[...entries].reverse().map((entry) => (
-          <Entry key={entry.qid} entry={entry} session={session} hub={hub} />
+          <Entry key={entry.qid} entry={entry} waits={waiting.has(entry.qid)} session={session} hub={hub} />
         ))}
       </div>
     </Sheet>
   )
 }
 
-function Entry({ entry, session, hub }: Props & { entry: HistoryEntry }) {
+function Entry({ entry, waits, session, hub }: Props & { entry: HistoryEntry; waits: boolean }) {
   const { date, project, unit, qid, scores, voidQid } = entry
   const receipt = hub.receipt(qid)
   const cancelled = entry.correction && hub.cancelledClassscore(qid) !== null
-  const status = historyStatus(entry, { receipt, cancelled, destination: session.destination })
+  const { destination } = session
+  const status = historyStatus(entry, { receipt, waits, cancelled, destination })
   const isBooked = status === '电脑已保存' || status.startsWith('已核对写入电脑')
   return (
     <article class="class-entry">

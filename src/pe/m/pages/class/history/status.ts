@@ -6,15 +6,22 @@ import type { HistoryEntry } from './phone-history.ts'
 /** What is known of an entry's record. */
 interface Known {
   receipt: BusinessReceipt | null
+  /** The outbox still has it. */
+  waits: boolean
   cancelled: boolean
   /** Where records go now. */
   destination: string
 }
 
 /** Where the entry's score is by now. */
-export function historyStatus(entry: HistoryEntry, { receipt, cancelled, destination }: Known): string {
+export function historyStatus(
+  entry: HistoryEntry,
+  { receipt, waits, cancelled, destination }: Known,
+): string {
   const { qid } = entry
   if (!qid || !entry.destination) return '手机留存，电脑状态待核对'
+  // A full phone has given up what it knew, and what a computer has in its books.
+  if (!receipt && !waits) return '电脑状态待核对'
   if (entry.destination === 'local') {
     return isTransferred(receipt) ? '已核对写入电脑，手机原件保留' : '手机已保存，待连接电脑核对'
   }

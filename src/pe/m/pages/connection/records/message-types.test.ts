@@ -13,8 +13,8 @@ interface Case {
   sound(school: School): Payload
   /** What makes nonsense of the sound message. */
   spoilt: Payload
-  /** Where its card leads when the computer has refused it. */
-  way: string
+  /** Where its card leads when the computer has refused it; nothing for what is no record of the teacher's. */
+  way: string | undefined
 }
 
 const { accountId, workspaceId } = defaultOwner
@@ -205,7 +205,7 @@ const TYPES: Record<MessageType, Case> = {
     words: '资料快照',
     sound: () => ({ op: 'apply', deviceId: 'other', box: { alg: 'AES-256-GCM' }, entity: 'student' }),
     spoilt: { box: {} },
-    way: '',
+    way: undefined,
   },
 }
 
@@ -223,7 +223,8 @@ async function openPhone() {
     hub,
     /** Sends a record and has the computer refuse it; gives its number and where its card leads. */
     async refused(type: MessageType, data: Payload) {
-      const { qid = '' } = await run(hub.submit(type, data, { cls: ofClass.className }))
+      const meta = type === 'syncsnap' ? null : { cls: ofClass.className }
+      const { qid = '' } = await run(hub.submit(type, data, meta))
       await computer.inbox.refuse(qid, '请核对')
       await run(hub.refreshReceipts([qid]))
       const row = collectRecords(hub).find((one) => one.qid === qid)
@@ -247,7 +248,7 @@ test.each(Object.keys(TYPES) as MessageType[])(
       among: null,
       search: words,
     })
-    expect(found).toMatchObject([{ qid: card.qid }])
+    expect(found.map(({ qid }) => qid)).toEqual(way === undefined ? [] : [card.qid])
 
     computer.inbox.take([
       { qid: 'q-empty', type, data: {} },

@@ -80,13 +80,20 @@ export function isFitnessItem(project: string): boolean {
   return Object.hasOwn(PROJECT_LABELS, project)
 }
 
-type Whereabouts = Pick<RecordIndexRow, 'state' | 'status' | 'target' | 'contextAvailable' | 'retryMode'>
+type Whereabouts = Pick<
+  RecordIndexRow,
+  'state' | 'status' | 'target' | 'transferable' | 'contextAvailable' | 'retryMode'
+>
 
 /** What the teacher can do for a record, or that nothing is left to do. */
 export function nextStep(row: Whereabouts): string {
   // First, because a record of another computer may have been confirmed here after a transfer.
   if (row.state === 'committed') return '电脑已返回保存及读回证明。需更正时请使用原项目的改分或补测。'
-  if (row.target === 'other') return '请连接原配对电脑核对；需要转送时使用下方旧电脑资料流程。'
+  if (row.target === 'other') {
+    return row.transferable
+      ? '请连接原配对电脑核对；需要转送时使用下方旧电脑资料流程。'
+      : '请连接原配对电脑核对。'
+  }
   if (!hasContext(row)) return '当前账号、学校或电脑无法核对原记录；请回原环境查看，原回执仍保留。'
   if (row.state === 'received' || row.status === SENT_ON) {
     return '无需重复发送。请到原电脑核对接收记录，保存后刷新回执。'

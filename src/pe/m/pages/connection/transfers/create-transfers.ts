@@ -33,6 +33,7 @@ export interface Transfers {
 }
 
 export interface TransferDeps {
+  insideApp(): boolean
   hub: MHub
   teacher: Teacher
   messages: Messages
@@ -42,7 +43,7 @@ export interface TransferDeps {
 }
 
 export function createTransfers(deps: TransferDeps): Transfers {
-  const { hub, teacher, messages, ask, repaint } = deps
+  const { hub, insideApp, teacher, messages, ask, repaint } = deps
   const held = signal(NOTHING_HELD)
   const receipts = signal<Message & { busy?: true }>()
   const { sending, open } = createTransferDesk(deps)
@@ -96,7 +97,7 @@ export function createTransfers(deps: TransferDeps): Transfers {
       for (const list of [lists.local, lists.cross]) {
         if (list.review.value?.sent && !list.isAsSeen()) list.close()
       }
-      held.value = readHeldWork(hub, queue, connected)
+      held.value = readHeldWork(hub, queue, { connected, insideApp: insideApp() })
     },
     hide() {
       scoreIdentity.hide()

@@ -37,23 +37,34 @@ type Source = Pick<
   | 'scoreRecoveryEntries'
 >
 
-export function readHeldWork(hub: Source, queue: readonly QueueSummaryRow[], connected: boolean): HeldWork {
+export function readHeldWork(
+  hub: Source,
+  queue: readonly QueueSummaryRow[],
+  { connected, insideApp }: { connected: boolean; insideApp: boolean },
+): HeldWork {
   const cross = connected ? countOf(hub.crossComputerEntries) : 0
-  const local = connected && readLocalWork(hub, queue)
+  const crossSent = cross > 0 ? hub.crossComputerSentCount() : 0
+  const local = connected && readLocalWork(hub, queue, { crossSent: crossSent > 0, insideApp })
   return {
     ...(local && { local }),
-    ...(cross > 0 && { crossTitle: crossTitle(cross, hub) }),
+    ...(cross > 0 && { crossTitle: `旧电脑的记录 ${cross} 条${sentText(crossSent)}` }),
     points: countOf(hub.pointsRecoveryEntries),
     rollcalls: countOf(hub.rollcallRecoveryEntries),
     scores: countOf(hub.scoreRecoveryEntries),
   }
 }
 
-function readLocalWork(hub: Source, queue: readonly QueueSummaryRow[]): LocalWork | undefined {
-  const students = countOf(hub.localRoster)
+function readLocalWork(
+  hub: Source,
+  queue: readonly QueueSummaryRow[],
+  { crossSent, insideApp }: { crossSent: boolean; insideApp: boolean },
+): LocalWork | undefined {
+  const students = insideApp ? countOf(hub.localRoster) : 0
   const records = countOf(hub.localTransferEntries)
   const sentOn = queue.filter(({ status }) => status === SENT_ON)
-  const awaits = sentOn.length > 0 || queue.some(({ status }) => status === '电脑已收到，等待业务入账')
+  // Of a record that its first computer has received, the status tells nothing of its transfer.
+  const awaits =
+    crossSent || sentOn.length > 0 || queue.some(({ status }) => status === '电脑已收到，等待业务入账')
   const canSend = students + records > 0
   if (!canSend && !awaits) return undefined
   const sent = sentOn.filter(({ target }) => target === 'local').length
@@ -73,10 +84,6 @@ function localTitle(students: number, records: number, sent: number): string {
   if (records > 0)
     return `手机里有 ${students > 0 ? `${students} 名学生、` : ''}${records} 条登记还没送到电脑`
   return students > 0 ? `手机里存着 ${students} 名学生的名单，可以送到电脑核对` : ''
-}
-
-function crossTitle(count: number, hub: Source): string {
-  return `旧电脑的记录 ${count} 条${sentText(hub.crossComputerSentCount())}`
 }
 
 function sentText(sent: number): string {

@@ -13,7 +13,7 @@ import {
   withoutFingerprint,
 } from './recovery-words.ts'
 import type { Transfer } from './review-and-send.ts'
-import { EntryList, type EntryListProps, ReviewPanel } from './review-panel.tsx'
+import { BY_HAND, EntryList, type EntryListProps, ReviewPanel } from './review-panel.tsx'
 
 /** What the phone still holds from before: from an earlier version, or for a computer that lost its pairing. */
 export function OldDataCard({ transfers }: { transfers: Transfers }) {
@@ -24,7 +24,9 @@ export function OldDataCard({ transfers }: { transfers: Transfers }) {
   return (
     <section class="m-block" id="old-data-card">
       <SectionHead title="发现旧资料" />
-      <p class="m-muted">换网前或旧版留在手机里的记录，核对后可补存到电脑。</p>
+      <p class="m-muted">
+        换网前或旧版留在手机里的记录{transfers.points.canSend() && '，核对后可补存到电脑'}。
+      </p>
       {items > 0 && (
         <Fold title={`旧版资料 ${items} 项`}>
           <p>旧版没有关联账号的手机资料已保留。确认来源后可复制到当前账号；原记录保留，不会自动发往电脑。</p>
@@ -109,13 +111,13 @@ interface RecoveryProps extends EntryListProps {
 
 const Recovery = ({ title, text, look, onLook, statement, send, children, ...list }: RecoveryProps) => (
   <Fold title={title}>
-    <p>{text}</p>
+    <p>{list.transfer.canSend() ? text : BY_HAND}</p>
     <Button look="ghost" busy={list.transfer.looking.value} onPress={onLook ?? list.transfer.look}>
       {look}
     </Button>
     <ReviewPanel transfer={list.transfer} sending={list.sending} statement={statement} send={send}>
       <EntryList {...list} />
-      {children}
+      {list.transfer.canSend() && children}
     </ReviewPanel>
   </Fold>
 )

@@ -10,6 +10,8 @@ import type { Teacher } from '../teacher.ts'
 export interface Offer {
   roster: readonly LocalRosterEntry[]
   entries: readonly TransferSource[]
+  /** How many of them the computer that they were made for has received: they may end in the books of both. */
+  receivedThere?: number
 }
 
 /** One way on which records reach the computer without its inbox. */
@@ -60,6 +62,8 @@ export interface Review {
 
 /** One list for the teacher to look through, confirm and send. */
 export interface Transfer {
+  /** Only the app hands records over. In a plain browser the teacher can look, and nothing more. */
+  canSend(): boolean
   readonly review: ReadonlySignal<Review | undefined>
   readonly looking: ReadonlySignal<boolean>
   /** Shows what could go now in place of what was shown before. */
@@ -80,6 +84,7 @@ export interface TransferDesk {
 }
 
 export interface DeskDeps {
+  insideApp(): boolean
   hub: Pick<MHub, 'verifyNativeAccount' | 'verifiedOwner' | 'formScope'>
   teacher: Teacher
   pack: LocalTransfer['createBatches']
@@ -91,7 +96,7 @@ export interface DeskDeps {
  * Nothing goes that the teacher has not seen: before each group the list must still be the reviewed one, for
  * the same teacher, school and computer. The phone keeps every record that it sends.
  */
-export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): TransferDesk {
+export function createTransferDesk({ insideApp, hub, teacher, pack, repaint }: DeskDeps): TransferDesk {
   const sending = signal<Transfer>()
 
   const open = (road: Road): Transfer => {
@@ -143,6 +148,7 @@ export function createTransferDesk({ hub, teacher, pack, repaint }: DeskDeps): T
     }
 
     const transfer: Transfer = {
+      canSend: insideApp,
       review,
       looking,
       isAsSeen: () => isAsSeen(),

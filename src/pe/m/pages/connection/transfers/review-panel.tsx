@@ -19,6 +19,10 @@ export interface ReviewPanelProps {
   children?: ComponentChildren
 }
 
+/** Stands where the teacher would send, had the phone the app. The computer may have some of them already. */
+export const BY_HAND =
+  '手机浏览器里不能转送这些记录，只能在电脑上补录；补录前请先查看电脑是否已有。手机原件一直保留。'
+
 /** What would go, the teacher's word that it may, and what came of it. */
 export function ReviewPanel({ transfer, sending, statement, send, done, children }: ReviewPanelProps) {
   const { offer, confirmed, sent, message } = transfer.review.value ?? {}
@@ -27,16 +31,20 @@ export function ReviewPanel({ transfer, sending, statement, send, done, children
       {offer && !sent && (
         <>
           {children}
-          <TickBox ticked={confirmed === true} disabled={sending !== undefined} onTick={transfer.confirm}>
-            {statement}
-          </TickBox>
-          <Button
-            busy={sending === transfer}
-            disabled={sending !== undefined && sending !== transfer}
-            onPress={transfer.send}
-          >
-            {send}
-          </Button>
+          {transfer.canSend() && (
+            <>
+              <TickBox ticked={confirmed === true} disabled={sending !== undefined} onTick={transfer.confirm}>
+                {statement}
+              </TickBox>
+              <Button
+                busy={sending === transfer}
+                disabled={sending !== undefined && sending !== transfer}
+                onPress={transfer.send}
+              >
+                {send}
+              </Button>
+            </>
+          )}
         </>
       )}
       {sent && done && <Button disabled>{done}</Button>}
@@ -60,14 +68,18 @@ export const EntryList = ({ transfer, sending, label, proof, details, address }:
   <ul class="entries">
     {transfer.review.value?.offer?.entries.map((entry) => (
       <li key={entry.qid}>
-        <TickBox
-          ticked={transfer.review.value?.picked.has(entry.qid) === true}
-          disabled={sending !== undefined}
-          onTick={(ticked) => transfer.pick(entry.qid, ticked)}
-        >
-          {label(entry)}
-        </TickBox>
-        {proof && <p class="m-muted">{proof(entry)}</p>}
+        {transfer.canSend() ? (
+          <TickBox
+            ticked={transfer.review.value?.picked.has(entry.qid) === true}
+            disabled={sending !== undefined}
+            onTick={(ticked) => transfer.pick(entry.qid, ticked)}
+          >
+            {label(entry)}
+          </TickBox>
+        ) : (
+          <p>{label(entry)}</p>
+        )}
+        {proof && transfer.canSend() && <p class="m-muted">{proof(entry)}</p>}
         <details>
           <summary class="m-link">
             {details}

@@ -34,7 +34,11 @@ export const localRoad = (hub: MHub): Road => ({
 
 /** What was made for an earlier computer goes to the one that is connected. */
 export const crossRoad = (hub: MHub): Road => ({
-  offer: () => ({ roster: [], entries: hub.crossComputerEntries() }),
+  offer: () => {
+    const entries = hub.crossComputerEntries()
+    const received = entries.filter(({ qid }) => hub.receipt(qid)?.state === 'hub_received')
+    return { roster: [], entries, receivedThere: received.length }
+  },
   order: Object.keys(CROSS_TYPES),
   stage: ({ parts, envelope }) => hub.stageCrossComputerTransfer(parts, envelope.payload.entries, true),
   progress: ({ type }) => `正在转送${CROSS_TYPES[type as keyof typeof CROSS_TYPES]}…`,

@@ -2,7 +2,7 @@ import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Strip } from '../strip.tsx'
 import type { Transfers } from './create-transfers.ts'
 import { daysText } from './recovery-words.ts'
-import { ReviewPanel } from './review-panel.tsx'
+import { BY_HAND, ReviewPanel } from './review-panel.tsx'
 import { CROSS_TYPES } from './roads.ts'
 
 /** What was made without a computer, or for another one, and how it gets to this one. */
@@ -17,6 +17,7 @@ function LocalCard({ transfers }: { transfers: Transfers }) {
   const work = transfers.held.value.local
   if (!work) return null
   const { local } = transfers
+  if (!local.canSend()) return work.title ? <ByHandCard title={work.title} /> : null
   const { offer, sent } = local.review.value ?? {}
   const receipts = work.awaits && <ReceiptBox transfers={transfers} />
   return (
@@ -65,6 +66,13 @@ function LocalCard({ transfers }: { transfers: Transfers }) {
   )
 }
 
+const ByHandCard = ({ title }: { title: string }) => (
+  <section class="m-card" id="local-transfer-card">
+    <h2>{title}</h2>
+    <p>{BY_HAND}</p>
+  </section>
+)
+
 function ReceiptBox({ transfers }: { transfers: Transfers }) {
   const receipts = transfers.receipts.value
   return (
@@ -93,11 +101,13 @@ function CrossCard({ transfers }: { transfers: Transfers }) {
     <section class="m-card" id="cross-transfer-card">
       <h2 id="cross-transfer-title">{title}</h2>
       <p>
-        同一账号、同一学校，在旧电脑（换机或重装前）时录的成绩和点名。转送到这台电脑后，到电脑「手机资料核对」逐条确认学生再保存；手机原件一直保留。
+        {cross.canSend()
+          ? '同一账号、同一学校，在旧电脑（换机或重装前）时录的成绩和点名。转送到这台电脑后，到电脑「手机资料核对」逐条确认学生再保存；手机原件一直保留。'
+          : BY_HAND}
       </p>
       {!offer && (
         <Button id="cross-transfer-preview" look="ghost" busy={cross.looking.value} onPress={cross.look}>
-          查看并转送到这台电脑
+          {cross.canSend() ? '查看并转送到这台电脑' : '查看旧电脑的记录'}
         </Button>
       )}
       <ReviewPanel
@@ -108,6 +118,14 @@ function CrossCard({ transfers }: { transfers: Transfers }) {
         done="已全部转送"
       >
         <p>{offer && typesText(offer.entries)}</p>
+        {offer?.receivedThere && cross.canSend() ? (
+          <p class="m-strip warn">
+            <span>
+              其中 {offer.receivedThere}{' '}
+              条原来的电脑已经收到。转送后两台电脑可能各记一次，请先到原来的电脑核对。
+            </span>
+          </p>
+        ) : null}
       </ReviewPanel>
     </section>
   )

@@ -62,11 +62,7 @@ export function openBatchStore({ local }: Pick<Env, 'local'>, hub: Pick<MHub, 'o
     },
     update(change) {
       const next = change(read())
-      try {
-        local.set(key, JSON.stringify(next))
-      } catch (cause) {
-        throw new Error('手机存储空间不足或不可用', { cause })
-      }
+      local.withRoom(() => local.set(key, JSON.stringify(next)))
       shown.value = next
     },
   }

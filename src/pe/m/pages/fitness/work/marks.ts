@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import type { KeyStore } from '../../../../../kit/env/env.ts'
+import type { SharedStore } from '../../../../../kit/env/env.ts'
 import { asMap } from '../../../../../kit/plain-data.ts'
 import { ITEM_PREFIX } from '../../../hub/outbox/storage/outbox-store.ts'
 import type { Payload } from '../../../hub/records.ts'
@@ -47,7 +47,7 @@ const COUNTS = ':scores'
 const DELETIONS = ':voids'
 const ROPE = 'rope_skip_1min'
 
-export function openMarks(local: KeyStore, marksKey: string): Marks {
+export function openMarks(local: SharedStore, marksKey: string): Marks {
   const sent = signal<ReadonlyMap<string, Sent>>(new Map())
   const deletions = signal<ReadonlyMap<string, Deletion>>(new Map())
   /** The values of each record by student; the outbox forgets them once they are booked. */
@@ -65,7 +65,7 @@ export function openMarks(local: KeyStore, marksKey: string): Marks {
   /** An entry that is given as nothing goes. */
   function write(part: string, entries: Payload): void {
     const text = JSON.stringify({ ...read(marksKey + part), ...entries })
-    local.set(marksKey + part, text)
+    local.withRoom(() => local.set(marksKey + part, text))
     if (local.get(marksKey + part) !== text) throw new Error('完成标记保存失败')
   }
 

@@ -78,7 +78,7 @@ export function createShelf({ env, hub, drafts, life, classKey }: Deps): Shelf {
       const draft = { ...next, revision: next.revision + 1 }
       const text = JSON.stringify(draft)
       try {
-        local.set(keyOf(id), text)
+        local.withRoom(() => local.set(keyOf(id), text))
       } catch (cause) {
         throw new Error(NOT_SAVED, { cause })
       }

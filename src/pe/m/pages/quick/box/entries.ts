@@ -1,4 +1,4 @@
-import type { KeyStore } from '../../../../../kit/env/env.ts'
+import type { SharedStore } from '../../../../../kit/env/env.ts'
 import { isMap } from '../../../../../kit/plain-data.ts'
 import type { QuickPending } from '../../../../quick-command/command.ts'
 import type { QuickUndoPlan } from '../../../../quick-command/undo-plan.ts'
@@ -53,7 +53,7 @@ export interface Unsent extends Pick<ResubmitOptions, 'binding'> {
   parkedId?: string | undefined
 }
 
-export function openParked(local: KeyStore, scope: BoxScope): StoredList<ParkedSentence> {
+export function openParked(local: SharedStore, scope: BoxScope): StoredList<ParkedSentence> {
   return openStoredList(
     local,
     scope,
@@ -62,7 +62,7 @@ export function openParked(local: KeyStore, scope: BoxScope): StoredList<ParkedS
   )
 }
 
-export function openLog(local: KeyStore, scope: BoxScope): StoredList<QuickLogEntry> {
+export function openLog(local: SharedStore, scope: BoxScope): StoredList<QuickLogEntry> {
   return openStoredList(local, scope, 'pe-m-quickcmd-log.v1', ({ text }) => typeof text === 'string')
 }
 

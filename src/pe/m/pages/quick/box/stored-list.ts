@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
-import type { KeyStore } from '../../../../../kit/env/env.ts'
+import type { SharedStore } from '../../../../../kit/env/env.ts'
 import { type Fields, mapsIn, parseJson } from '../../../../../kit/plain-data.ts'
 import { filterScoped, scopedKey, tagScoped } from '../../../../quick-command/scopes.ts'
 import type { BoxScope } from './scope.ts'
@@ -20,7 +20,7 @@ export interface StoredList<Entry> {
 
 /** `isWhole` tells an entry that can be shown from a damaged one. */
 export function openStoredList<Entry extends { id: string }>(
-  local: KeyStore,
+  local: SharedStore,
   { tag, anonymous }: Pick<BoxScope, 'tag' | 'anonymous'>,
   base: string,
   isWhole: (entry: Fields) => boolean,
@@ -38,7 +38,7 @@ export function openStoredList<Entry extends { id: string }>(
     try {
       const next = edit(read())
       const text = JSON.stringify(tagScoped(next, tag))
-      local.set(key, text)
+      local.withRoom(() => local.set(key, text))
       if (local.get(key) !== text) return false
       entries.value = next
       return true

@@ -51,7 +51,7 @@ export function createLeaveLedger({ local }: Pick<Env, 'local'>, hub: Pick<MHub,
   }
   const write = (entries: readonly LeaveEntry[]) => {
     const text = JSON.stringify(entries.slice(-MOST_ENTRIES))
-    local.set(hub.ownedKey(KEY), text)
+    local.withRoom(() => local.set(hub.ownedKey(KEY), text))
     if (local.get(hub.ownedKey(KEY)) !== text) throw new Error('手机请假台账未能保存')
   }
   return {

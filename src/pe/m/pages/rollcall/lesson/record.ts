@@ -50,7 +50,7 @@ export function noteAttendance(
   }
   const key = attendanceKey(lesson, hub)
   const text = JSON.stringify(confirmation)
-  if (local.get(key) !== text) local.set(key, text)
+  if (local.get(key) !== text) local.withRoom(() => local.set(key, text))
   if (local.get(key) !== text) throw new Error('本节确认标记未能保存')
 }
 

@@ -1,4 +1,4 @@
-import type { KeyStore } from '../../../../../kit/env/env.ts'
+import type { SharedStore } from '../../../../../kit/env/env.ts'
 import { isMap } from '../../../../../kit/plain-data.ts'
 import type { CloudAttendanceItem } from '../../../../team-cloud/writes.ts'
 
@@ -30,7 +30,7 @@ export const isSameCall = (one: PendingAttendanceOp, other: PendingAttendanceOp)
   one.teamId === other.teamId && one.day === other.day && one.session === other.session
 
 /** The requests of one account and school. Each member fails when the list cannot be read, or not be kept. */
-export function openOperations(local: KeyStore, scope: string) {
+export function openOperations(local: SharedStore, scope: string) {
   const key = `pe-m-team-att-ops-v1:${encodeURIComponent(scope)}`
 
   function all(): PendingAttendanceOp[] {
@@ -46,7 +46,7 @@ export function openOperations(local: KeyStore, scope: string) {
   function write(operations: PendingAttendanceOp[]): void {
     const text = JSON.stringify(operations)
     try {
-      local.set(key, text)
+      local.withRoom(() => local.set(key, text))
       if (local.get(key) === text) return
     } catch {
       // Said below.

@@ -1,0 +1,68 @@
+import type { Env } from '../../../../../kit/env/env.ts'
+import { fieldsOf } from '../../../../../kit/plain-data.ts'
+import type { HubServices } from '../../hub-services.ts'
+import { dropStoredBoxes } from '../../sync/stored-boxes.ts'
+
+const DRAFT_PREFIX = 'pe-m-form-draft:'
+/** How many transferred records a full phone gives up at a time. */
+const DROP_AT_ONCE = 100
+
+type Deps = Pick<HubServices, 'outbox' | 'receipts' | 'transfers'>
+
+/** Deletes a part of what nobody needs any more, the least needed first; false when there is nothing left. */
+export function giveUpSpare(env: Pick<Env, 'local'>, hub: Deps): boolean {
+  return giveUpBoxes(env, hub) || hub.receipts.dropOldest() || giveUpTransferred(env, hub)
+}
+
+/** What the phone carries between the computers, stored or on its way: they hand it out again. */
+function giveUpBoxes(env: Pick<Env, 'local'>, hub: Deps): boolean {
+  const onTheirWay = hub.outbox.boxes()
+  for (const qid of onTheirWay) hub.outbox.giveUp(qid)
+  return dropStoredBoxes(env.local) || onTheirWay.length > 0
+}
+
+/**
+ * Records made without a computer that one has since taken into its books. Each goes before what tells that it is
+ * booked: a page that ends in between must not offer it again.
+ */
+function giveUpTransferred(env: Pick<Env, 'local'>, hub: Deps): boolean {
+  const held = heldInDrafts(env)
+  const booked = hub.receipts
+    .live()
+    .filter((one) => one.localTransfer === true && one.destination === 'local' && !held.has(one.qid))
+  let gone = 0
+  for (const { qid } of booked.reverse()) {
+    if (gone === DROP_AT_ONCE) break
+    if (!isStillAsBooked(hub, qid)) continue
+    hub.outbox.giveUp(qid)
+    hub.transfers.forget(qid)
+    hub.receipts.withdraw(qid)
+    gone += 1
+  }
+  return gone > 0
+}
+
+/** True also where the record has gone already, and the page ended over the rest. */
+function isStillAsBooked({ outbox, receipts, transfers }: Deps, qid: string): boolean {
+  if (receipts.get(qid)?.state !== 'committed' || outbox.legacy.textOf(qid) !== null) return false
+  const item = outbox.isStored(qid) ? outbox.stored(qid) : null
+  return item === null || (item !== undefined && transfers.confirmed(item))
+}
+
+/** Numbers of the records that a page would hand over anew if the phone knew nothing of them. */
+function heldInDrafts({ local }: Pick<Env, 'local'>): ReadonlySet<string> {
+  const held = new Set<string>()
+  const look = (_: string, value: unknown) => {
+    const { qid, binding, queued, given } = fieldsOf(value)
+    if (typeof qid === 'string' && binding && !queued && !given) held.add(qid)
+    return value
+  }
+  for (const key of local.keys().filter((one) => one.startsWith(DRAFT_PREFIX))) {
+    try {
+      JSON.parse(local.get(key) ?? 'null', look)
+    } catch {
+      // No page can read it either.
+    }
+  }
+  return held
+}
