@@ -83,6 +83,8 @@ export interface HomeContext extends HomeStart {
   lesson: ReadonlySignal<LessonContext | undefined>
   /** Also keeps it for the next visit; without a lesson the kept one is dropped. */
   takeLesson(lesson: LessonContext | undefined): void
+  /** Drops the lesson if it is over. To be called before anything is opened for it. */
+  checkLesson(): void
 
   /** Opens an entry such as `go-rollcall` for the selected class, or says why that cannot be. */
   openScene(id: string): void

@@ -10,7 +10,7 @@ import { createClassSelection } from './classes/selection.ts'
 import type { HomeContext, HomeStart } from './context.ts'
 import { createTabScroll, type Scroller } from './frame/tab-scroll.ts'
 import { createTabs, tabOf } from './frame/tabs.ts'
-import { createActiveLesson } from './lessons/active.ts'
+import { createActiveLesson, keptLesson } from './lessons/active.ts'
 import { openAnalysis, openScene } from './scenes/opening.tsx'
 import { createScenePreferences } from './scenes/preferences.ts'
 import { type Recovery, startRecovery } from './start/recovery.ts'
@@ -42,18 +42,27 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
   const { connection, queueCount, stop: stopHub } = followHub(env.page, hub)
   const scroll = createTabScroll(env, scroller, () => tabs.panel.peek())
   const tabs = createTabs({ env, nav, scroll, trainingApp: env.bridge('peAccount') !== undefined })
-  const selection = createClassSelection(env, config)
+  const kept = keptLesson({ env, hub })
+  const selection = createClassSelection(env, config, kept)
   const { selected } = selection
   const peScope = () => {
     const { id, name } = selected.peek() ?? {}
     return resolveScope(config, { rosterClassId: id, className: name })
   }
-  const { lesson, take: takeLesson } = createActiveLesson({
+  const activeLesson = createActiveLesson({
     env,
     hub,
     config,
+    kept,
     scope: { classId: selected.peek()?.id, className: selected.peek()?.name, peClassId: peScope().peClassId },
   })
+  const { lesson } = activeLesson
+  // 课堂 names the lesson, also to a teacher who comes back to the page hours later.
+  const lessonStops = [
+    tabs.onTab(activeLesson.check),
+    env.page.on('visibilitychange', activeLesson.check),
+    env.page.on('pageshow', activeLesson.check),
+  ]
   const layer = signal<ComponentChild>(null)
   const startupNote = signal('')
   const classListOpen = signal(false)
@@ -92,7 +101,7 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
     selectClass(entry) {
       const entered = lesson.peek()
       const other = entered && (entered.rosterClassId !== entry.id || entered.className !== entry.name)
-      if (other) takeLesson(undefined)
+      if (other) activeLesson.take(undefined)
       selection.selectClass(entry)
     },
     peScope,
@@ -115,8 +124,9 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
         scroll.forget('register')
         classListOpen.value = false
       }
-      takeLesson(entered)
+      activeLesson.take(entered)
     },
+    checkLesson: activeLesson.check,
 
     openScene: (id) => openScene(context, id, layer),
     openAnalysis: (kind, from) => openAnalysis(context, kind, from),
@@ -140,7 +150,8 @@ export function createHome({ env, hub, nav, scroller }: HomeParts, start: HomeSt
       recovery = startRecovery(context)
     },
     stop() {
-      for (const stop of [recovery?.stop, tabs.stop, scroll.stop, stopHub, stopNames]) stop?.()
+      const stops = [recovery?.stop, ...lessonStops, tabs.stop, scroll.stop, stopHub, stopNames]
+      for (const stop of stops) stop?.()
     },
   }
 }

@@ -28,6 +28,7 @@ export interface PageProps {
 export function RollCallPage({ session, roster, hub, address }: PageProps) {
   const token = hub.navigationToken()
   const { className: c, classId: cid, peClassId: pcid } = session.place
+  const lesson = address.searchParams.get('lesson') ?? ''
   const unassigned = unassignedNotice(roster)
   return (
     <PageFrame
@@ -46,7 +47,7 @@ export function RollCallPage({ session, roster, hub, address }: PageProps) {
             <span class="on" aria-current="page">
               列表
             </span>
-            <a href={pageLink('queue', { c, cid, pcid, t: token })}>队列</a>
+            <a href={pageLink('queue', { c, cid, pcid, t: token, lesson })}>队列</a>
           </nav>
           <NameSearch session={session} />
         </div>

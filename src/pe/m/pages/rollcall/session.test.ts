@@ -1,16 +1,28 @@
 import { expect, test } from 'vitest'
+import { localDate } from '../../../../kit/time/local-date.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
 import type { Payload } from '../../hub/records.ts'
-import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import { hubPhone } from '../../hub/testing/hub-phone.ts'
+import {
+  openAnyPage,
+  openRecording,
+  pairedPhone,
+  pupilsOf,
+  type World,
+} from '../../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
+import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
+import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
 import type { RollCallDraft } from './records/draft.ts'
+import { buttonText } from './records/standing.ts'
 import { createSession } from './session.ts'
 
 const ADDRESS = 'https://localhost/pe/m/rollcall.html?c=五年级3班&cid=c503'
 
 const DAY_MS = 86_400_000
 
-async function openRollCall(world: World) {
-  const { tab, parts } = await openRecording(world, ADDRESS)
+async function openRollCall(world: World, address = ADDRESS) {
+  const { tab, parts } = await openRecording(world, address)
   const { env, hub } = parts
   const session = createSession(parts)
   hub.mountChrome()
@@ -87,6 +99,24 @@ test('a refused roll call is sent again with its marks, one that is on its way l
   expect(session.leaves.rows.value?.map(({ entry }) => entry.student_uid)).toEqual(['stu-50309'])
 })
 
+test('without a computer, the main button begins the next roll call', async () => {
+  const world = hubPhone()
+  const { hub } = (await openAnyPage(world, ADDRESS)).parts
+  hub.saveLocalRoster([{ uid: 'stu-01', name: '王浩宇', className: '五年级3班' }])
+  const { session, pupil, away } = await openRollCall(world, ADDRESS.replace(/&cid=.*/, ''))
+  session.tap(pupil(0))
+  session.submit()
+  await world.phone.clock.advance(2000)
+  const { label } = buttonText(session.phase.value, 1)
+  expect([session.phase.value, label, session.message.value?.action]).toEqual([
+    'local',
+    '再点一次名',
+    undefined,
+  ])
+  session.submit()
+  expect([session.phase.value, away(), hub.queueCount()]).toEqual(['marking', [], 1])
+})
+
 test('an earlier day that the teacher chose stays, a day that has passed does not', async () => {
   const world = await pairedPhone()
   const { clock } = world.phone
@@ -112,6 +142,28 @@ test('an earlier day that the teacher chose stays, a day that has passed does no
   await comeBackAfter(1)
   expect(session.date.value).toBe(hub.localDate())
   expect((await openRollCall(world)).session.notice.value).toBe('')
+})
+
+test('out of reach of the computer no other page of the lesson opens, and the roll call is still said to be kept', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const config = await run((await openRollCall(world)).hub.getConfig())
+  const date = localDate(phone.clock)
+  const [next] = effectiveLessons(timetableOf(config), date)
+  const address = `https://localhost/pe/m/rollcall.html?c=${next?.className}&cid=${next?.classId}`
+  const lesson = createContext(config, date, next, `${next?.classId}`, `pe-${next?.classId}`)
+  const { parts } = await openRecording(world, withLesson(address, lesson))
+  computer.origin = 'http://elsewhere'
+  const refusals: string[] = []
+  const sheet = async (title: string) => void refusals.push(title)
+  const session = createSession({ ...parts, hub: { ...parts.hub, sheet } as MHub })
+  session.submit()
+  await phone.clock.advance(30_000)
+  await run(session.lesson.goOn('class'))
+  expect([refusals, session.message.value?.text]).toEqual([
+    ['无法核对最新课表，请连接电脑后重试'],
+    expect.stringContaining('点名已存手机'),
+  ])
 })
 
 test("a lesson's roll call that never got away is sent although its page does not open again", async () => {

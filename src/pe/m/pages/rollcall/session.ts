@@ -61,7 +61,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   const { message: said, say, hush } = createMessages(clock)
   const reload = { label: '刷新', press: () => page.reload() }
 
-  const lesson = createPageLesson({ page, hub, life, opened: opened.lesson, place, say, forward })
+  const lesson = createPageLesson({ page, hub, life, opened: opened.lesson, place, forward })
   const { context } = lesson
   const work = openWork({ env, hub, drafts, life, rosterKey: roster.key, pupils, lesson: context })
 
@@ -121,7 +121,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     phase,
     change,
     say,
-    hush,
+    callAgain,
   })
 
   watchRollCall({ page, hub, life, place, lesson, work, marking, sending, stale, say })

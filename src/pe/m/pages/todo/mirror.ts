@@ -1,5 +1,6 @@
 import { fieldsOf, listOf, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../hub/records.ts'
+import { mirrorTime } from '../../shell/computer-time.ts'
 import { readItem, type TodoItem } from './list.ts'
 
 export interface ComputerTodo extends TodoItem {
@@ -39,7 +40,7 @@ export function mirrorOf(config: HubConfig): Mirror {
     `电脑端未完成 ${count('total')} 条`,
     omitted ? `；当前显示 ${rows.length} 条，另有 ${omitted} 条请在电脑端查看。` : '；以下为电脑原账镜像。',
     count('skipped') ? ` 其中 ${count('skipped')} 条编号或内容格式无法安全同步，请在电脑端核对。` : '',
-    config.mirrorAt ? ` 镜像时间：${config.mirrorAt}` : '',
+    config.mirrorAt ? ` 镜像时间：${mirrorTime(config.mirrorAt)}` : '',
   ].join('')
   if (rows.length > 0) return { summary, rows }
   return { summary, rows, empty: count('total') ? '这些待办请在电脑端核对' : '电脑端暂无可显示的待办' }

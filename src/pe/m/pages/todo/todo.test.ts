@@ -61,11 +61,12 @@ test('a time without a text is not brought back on another day', () => {
   })
 })
 
-test('rows beyond a hundred count as left out', () => {
+test('rows beyond a hundred count as left out, and the time is that of the phone', () => {
   const rows = Array.from({ length: 150 }, (_, id) => ({ id, version: 1 }))
-  const mirror = mirrorOf({ ok: true, todos: { schema: 1, rows, total: 150, omitted: 0 } })
+  const mirrorAt = new Date(2026, 11, 28, 9, 55).toISOString()
+  const mirror = mirrorOf({ ok: true, todos: { schema: 1, rows, total: 150, omitted: 0 }, mirrorAt })
   expect([mirror.rows.length, mirror.summary]).toEqual([
     100,
-    '电脑端未完成 150 条；当前显示 100 条，另有 50 条请在电脑端查看。',
+    '电脑端未完成 150 条；当前显示 100 条，另有 50 条请在电脑端查看。 镜像时间：12-28 09:55',
   ])
 })

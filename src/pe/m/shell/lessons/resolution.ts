@@ -72,15 +72,24 @@ export function resolveLesson(
   if (!context || !belongs(context, config, scope)) {
     return refused('学校、班级或体育班身份已变化，请回今日课重新选择')
   }
-  const [lesson, another] = effectiveLessons(timetableOf(config), context.date).filter(
-    (entry) => textOf(entry.id) === context.scheduleId && identityOf(entry) === context.lessonIdentity,
+  const [lesson, another] = effectiveLessons(timetableOf(config), context.date).filter((entry) =>
+    isLesson(entry, context),
   )
-  const sameClass =
-    lesson &&
-    textOf(lesson.className) === context.className &&
-    (!textOf(lesson.classId) || textOf(lesson.classId) === context.rosterClassId)
-  if (!sameClass || another) return refused('本节课已调走、停课或改动，请回今日课重新核对')
+  if (!lesson || another || !isOfClass(lesson, context)) {
+    return refused('本节课已调走、停课或改动，请回今日课重新核对')
+  }
   return { ok: true, context, lesson }
+}
+
+/** Whether this entry of the lesson's day is the lesson itself, as it was when it was entered. */
+export function isLesson(entry: EffectiveLesson, { scheduleId, lessonIdentity }: LessonContext): boolean {
+  return textOf(entry.id) === scheduleId && identityOf(entry) === lessonIdentity
+}
+
+/** Whether it is a lesson of the same class. */
+export function isOfClass(entry: EffectiveLesson, { className, rosterClassId }: LessonContext): boolean {
+  const classId = textOf(entry.classId)
+  return textOf(entry.className) === className && (!classId || classId === rosterClassId)
 }
 
 /** What stands under `lesson` in a page's query; `invalid` when that is no record. */
@@ -115,7 +124,8 @@ function identityOf(lesson: EffectiveLesson): string {
   )
 }
 
-function readContext(given: Fields): LessonContext | undefined {
+/** A lesson that was carried or kept as text; nothing when it is none. */
+export function readContext(given: Fields): LessonContext | undefined {
   const text = (name: keyof LessonContext) => textOf(given[name])
   const { version, date } = given
   if (version !== 1 || !isDate(date)) return undefined

@@ -70,10 +70,15 @@ it.each([
   ['', { name: '三班', id: '32' }, '32', ''],
   ['', { name: '没了', id: '99' }, undefined, '没了|99'],
   ['', { name: '', id: '' }, classes.find(({ id }) => ['7', '31', '32', '40'].includes(id))?.id, ''],
-])('a visit with "%s" after %j begins with %s', (query, remembered, id, unresolved) => {
-  const first = initialClass(config, classes, new URLSearchParams(query), remembered)
-  expect([first.entry?.id, first.unresolved]).toEqual([id, unresolved])
-})
+  ['', { name: '', id: '' }, '32', '', { name: '三班', id: '32' }],
+  ['', { name: '一班', id: '7' }, '7', '', { name: '三班', id: '32' }],
+])(
+  'a visit with "%s" after %j begins with %s',
+  (query, remembered, id, unresolved, ofLesson?: { name: string; id: string }) => {
+    const first = initialClass(config, classes, new URLSearchParams(query), remembered, ofLesson)
+    expect([first.entry?.id, first.unresolved]).toEqual([id, unresolved])
+  },
+)
 
 it('the class that was chosen last outlives the one that a link has named', () => {
   const address = 'https://school.test/m/index.html?tab=class&c=一班&cid=7&t=code'

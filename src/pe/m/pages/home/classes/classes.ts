@@ -2,7 +2,6 @@ import { mapsIn, textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
 import { isShared } from '../../../score-entry/class-scope/score-classes.ts'
 import type { HomeClassEntry } from '../context.ts'
-import { momentOf } from '../local-time.ts'
 
 type Reference = Pick<HomeClassEntry, 'id' | 'name'>
 
@@ -50,12 +49,13 @@ export function findHomeClass(
 /** Whether an address asks for a class, be it for none. */
 export const namesClass = (query: URLSearchParams): boolean => query.has('c') || query.has('cid')
 
-/** The class that the address names, else the one that the teacher had last, else the first. */
+/** The class that the address names, else the one that was chosen last, else the lesson's, else the first. */
 export function initialClass(
   config: HubConfig,
   entries: readonly HomeClassEntry[],
   query: URLSearchParams,
   remembered: Reference,
+  ofLesson?: Reference,
 ): InitialClass {
   const find = (reference: Reference) => findHomeClass(config, entries, reference)
   if (namesClass(query)) {
@@ -67,7 +67,8 @@ export function initialClass(
     const entry = find(remembered)
     return { entry, unresolved: entry ? '' : `${remembered.name}|${remembered.id}` }
   }
-  return { entry: entries.find((entry) => find(entry) === entry), unresolved: '' }
+  const first = () => entries.find((entry) => find(entry) === entry)
+  return { entry: (ofLesson && find(ofLesson)) ?? first(), unresolved: '' }
 }
 
 /** Students of a name that several classes have, who belong to none of them yet: no class to choose. */
@@ -77,12 +78,6 @@ export function isUnassigned(
   entries: readonly HomeClassEntry[],
 ): boolean {
   return !config.__local && id === '' && isShared(name, entries)
-}
-
-/** When the computer last put its roster together, such as 03-09 14:05. */
-export function mirrorTime(value: unknown): string {
-  const text = textOf(value)
-  return momentOf(text)?.slice('2026-'.length) ?? (text || '尚未镜像')
 }
 
 function isConfirmed(config: HubConfig, entry: HomeClassEntry, byName: boolean): boolean {

@@ -36,36 +36,38 @@ export function ScopeSheet({ home, scene, onClose }: ScopeSheetProps) {
   }
   return (
     <Sheet title={title} onClose={onClose}>
-      <p>{text}</p>
-      {!entry && <Button onPress={then(home.chooseClass)}>选择班级</Button>}
-      {others.map((other, at) => (
-        <Button
-          key={`${other.id}|${other.name}`}
-          look={entry && at === 0 ? 'main' : 'ghost'}
-          onPress={then(() => {
-            home.selectClass(other)
-            home.openScene(scene.id)
-          })}
-        >
-          改用 {other.name} ›
-        </Button>
-      ))}
-      {local ? (
-        <Button look="ghost" href={home.connectionPage()}>
-          连接电脑
-        </Button>
-      ) : (
-        <RefreshButton home={home} />
-      )}
-      {local &&
-        entry &&
-        withoutComputer
-          .filter(({ id }) => id !== scene.id)
-          .map(({ id, name }) => (
-            <Button key={id} look="ghost" onPress={then(() => home.openScene(id))}>
-              改用{name} ›
-            </Button>
-          ))}
+      <div class="m-block">
+        <p>{text}</p>
+        {!entry && <Button onPress={then(home.chooseClass)}>选择班级</Button>}
+        {others.map((other, at) => (
+          <Button
+            key={`${other.id}|${other.name}`}
+            look={entry && at === 0 ? 'main' : 'ghost'}
+            onPress={then(() => {
+              home.selectClass(other)
+              home.openScene(scene.id)
+            })}
+          >
+            改用 {other.name} ›
+          </Button>
+        ))}
+        {local ? (
+          <Button look="ghost" href={home.connectionPage()}>
+            连接电脑
+          </Button>
+        ) : (
+          <RefreshButton home={home} />
+        )}
+        {local &&
+          entry &&
+          withoutComputer
+            .filter(({ id }) => id !== scene.id)
+            .map(({ id, name }) => (
+              <Button key={id} look="ghost" onPress={then(() => home.openScene(id))}>
+                改用{name} ›
+              </Button>
+            ))}
+      </div>
     </Sheet>
   )
 }

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { HubConfig } from '../../../hub/records.ts'
+import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import { keepSelectedClass, selectedClass } from '../../../shell/selected-class.ts'
 import type { HomeClassEntry, HomeContext } from '../context.ts'
 import { findHomeClass, homeClasses, initialClass, namesClass } from './classes.ts'
@@ -10,14 +11,19 @@ export type ClassSelection = Pick<
   'classes' | 'selected' | 'findClass' | 'selectClass' | 'unresolvedClass'
 >
 
-/** The class that all entries work for. Every page of the tab remembers the one that was last chosen. */
+/**
+ * The class that all entries work for. Every page of the tab remembers the one that was last chosen; an app that
+ * was ended since then still has its lesson.
+ */
 export function createClassSelection(
   { page, session }: Pick<Env, 'page' | 'session'>,
   config: HubConfig,
+  lesson?: LessonContext,
 ): ClassSelection {
   const classes = homeClasses(config)
   const { searchParams: query } = page.address()
-  const { entry, unresolved } = initialClass(config, classes, query, selectedClass({ session }))
+  const ofLesson = lesson && { name: lesson.className, id: lesson.rosterClassId }
+  const { entry, unresolved } = initialClass(config, classes, query, selectedClass({ session }), ofLesson)
   const selected = signal<HomeClassEntry | undefined>(entry)
 
   function remember(chosen: HomeClassEntry): void {

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'preact/hooks'
+import type { Env } from '../../../../../kit/env/env.ts'
 import { clockTime } from '../../../../../kit/time/local-date.ts'
+import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HomeContext } from '../context.ts'
 
 export interface DayClock {
@@ -11,19 +13,22 @@ export interface DayClock {
 
 const TICK_MS = 30_000
 
-export function readClock({ env, hub }: Pick<HomeContext, 'env' | 'hub'>): DayClock {
+interface World {
+  env: Pick<Env, 'clock'>
+  hub: Pick<MHub, 'localDate'>
+}
+
+export function readClock({ env, hub }: World): DayClock {
   return { date: hub.localDate(), clock: clockTime(new Date(env.clock.now())) }
 }
 
-/** The minute that the workbench shows its lessons for. With the day, yesterday's entered lesson is over. */
+/** The minute that the workbench shows its lessons for. */
 export function useDayClock(home: HomeContext): DayClock {
   const [shown, show] = useState(() => readClock(home))
   useEffect(() => {
     const refresh = () => {
       if (home.panel.peek() !== 'home' || !home.env.page.visible()) return
       const now = readClock(home)
-      const lesson = home.lesson.peek()
-      if (lesson && lesson.date !== now.date) home.takeLesson(undefined)
       show((before) => (before.date === now.date && before.clock === now.clock ? before : now))
     }
     const stops = [

@@ -1,5 +1,6 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../../hub/records.ts'
+import { momentOf } from '../../../shell/computer-time.ts'
 import {
   type DayException,
   type EffectiveLesson,
@@ -11,7 +12,6 @@ import {
 import { currentOf, nextOf } from '../../../shell/schedule/now.ts'
 import { minutes } from '../../../shell/schedule/times.ts'
 import type { UnitPlanState } from '../../../shell/schedule/units.ts'
-import { momentOf } from '../local-time.ts'
 import { unitOf } from './class.ts'
 
 export interface LessonRow {

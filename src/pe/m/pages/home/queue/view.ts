@@ -1,6 +1,6 @@
 import type { HubConfig, QueueSummaryRow } from '../../../hub/records.ts'
+import { mirrorTime } from '../../../shell/computer-time.ts'
 import { splitByWho } from '../../../shell/todo/split.ts'
-import { mirrorTime } from '../classes/classes.ts'
 
 export interface QueueFacts {
   /** Records that wait to be sent. */

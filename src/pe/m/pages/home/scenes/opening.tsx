@@ -40,6 +40,7 @@ export function openAnalysis(home: HomeContext, kind: AnalysisKind, from: 'class
 }
 
 function withActiveLesson(home: HomeContext, address: string): string {
+  home.checkLesson()
   const lesson = home.lesson.peek()
   if (!lesson) return address
   const { id, name } = home.selected.peek() ?? {}

@@ -3,6 +3,7 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { unsentNotice } from '../records/draft.ts'
+import { CALL_AGAIN } from '../records/standing.ts'
 import type { Work } from '../records/work.ts'
 import type { EarlierCalls } from './calls.ts'
 
@@ -48,5 +49,5 @@ export function offerNextCall({ page, hub, life, work, earlier, say, hush }: Dep
     if (page.visible()) life.wait(Promise.resolve()).then(turnPage, () => undefined)
   })
   turnPage()
-  return { label: '再点一次名', press: callAgain }
+  return { label: CALL_AGAIN, press: callAgain }
 }

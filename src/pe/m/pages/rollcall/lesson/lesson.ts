@@ -3,7 +3,6 @@ import type { PageWorld } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import { checkLesson } from '../../../recording/lesson-check.ts'
-import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import { type LessonContext, type LessonResolution, withLesson } from '../../../shell/lessons/resolution.ts'
@@ -29,20 +28,21 @@ export interface PageLesson {
 
 interface Deps {
   page: Pick<PageWorld, 'open' | 'address'>
-  hub: Pick<MHub, 'getConfig' | 'cachedConfig' | 'navigationToken' | 'localDate'>
+  hub: Pick<MHub, 'getConfig' | 'cachedConfig' | 'navigationToken' | 'localDate' | 'sheet'>
   life: Pick<PageLife, 'wait' | 'holds'>
   opened: LessonResolution
   place: CalledClass
-  say: Say
   /** Told of the address before it is opened. */
   forward(address: string): void
 }
 
-export function createPageLesson({ page, hub, life, opened, place, say, forward }: Deps): PageLesson {
+export function createPageLesson({ page, hub, life, opened, place, forward }: Deps): PageLesson {
   const context = opened.ok ? opened.context : undefined
   const shown = signal(opened)
   const leavingFor = signal<LessonPage | undefined>(undefined)
 
+  /** The page's own line goes on saying where the roll call is. */
+  const refuse = (reason: string) => void hub.sheet(reason, [{ k: 'known', label: '知道了' }])
   const resolve = (config: HubConfig | null): LessonResolution =>
     checkLesson(config, page.address().search, { ...place, date: hub.localDate() })
 
@@ -67,9 +67,9 @@ export function createPageLesson({ page, hub, life, opened, place, say, forward 
           page.open(address)
           return
         }
-        say('warn', now.reason)
+        refuse(now.reason)
       } catch (error) {
-        if (!(error instanceof PageEnded)) say('warn', '无法核对最新课表，请连接电脑后重试')
+        if (!(error instanceof PageEnded)) refuse('无法核对最新课表，请连接电脑后重试')
       }
       leavingFor.value = undefined
     },

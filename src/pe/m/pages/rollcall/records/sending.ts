@@ -23,8 +23,8 @@ export interface Sending {
   ask(): Promise<void>
   /** Draws the conclusions from what is known by now; false when nothing is decided. */
   settle(): boolean
-  /** A tap now was meant for what the button said a moment ago, and must not send the next roll call. */
-  justBooked(): boolean
+  /** A tap now was meant for what the button said a moment ago, and must not touch the next roll call. */
+  justTurned(): boolean
   /** Its number while the computer has not decided on it. */
   open(): string[]
 }
@@ -53,7 +53,7 @@ export function createSending(deps: Deps): Sending {
   const { env, hub, life, work, handOver, checks, ledger, lesson, say } = deps
   /** Number of the roll call that is being handed over or asked about. */
   const running = signal('')
-  let bookedAt = Number.NEGATIVE_INFINITY
+  let turnedAt = Number.NEGATIVE_INFINITY
   const current = () => work.now.peek().submission
   const isLessons = ({ payload }: SentRollCall) => lesson !== undefined && payload.date === lesson.date
   const verdict = (sent: SentRollCall) => {
@@ -112,7 +112,7 @@ export function createSending(deps: Deps): Sending {
       say('warn', `电脑已保存点名，但手机未能清除原草稿；${kept}`)
       return
     }
-    bookedAt = env.clock.monotonic()
+    turnedAt = env.clock.monotonic()
     work.readConfirmation()
     if (trouble) say('warn', trouble)
     else say('ok', '电脑已保存这次点名，可以点下一个班了')
@@ -141,7 +141,7 @@ export function createSending(deps: Deps): Sending {
     },
     verdict,
     settle,
-    justBooked: () => env.clock.monotonic() - bookedAt < REST_MS,
+    justTurned: () => env.clock.monotonic() - turnedAt < REST_MS,
 
     send: () =>
       exclusively(async (sent) => {
@@ -153,6 +153,7 @@ export function createSending(deps: Deps): Sending {
         }
         try {
           const reply = await handOver.give('rollcall', sent, { meta: sent.meta })
+          if (verdict(sent) === 'local') turnedAt = env.clock.monotonic()
           mark(sent, false)
           noteDown(sent)
           if (!reply.queued) checks.sent()

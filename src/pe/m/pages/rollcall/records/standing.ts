@@ -43,6 +43,7 @@ interface Deps {
   callAgain: Message['action']
 }
 
+export const CALL_AGAIN = '再点一次名'
 export const OTHER_COMPUTER = '教师账号或电脑连接已变化，请刷新后重新核对名单'
 
 export function followStanding(deps: Deps): Standing {
@@ -80,6 +81,7 @@ function messageOf(phase: Phase, blocked: string, deps: Deps): Message | undefin
   if (blocked) return { tone: 'warn', text: blocked, action: reload }
   switch (phase) {
     case 'local':
+      return { tone: 'warn', text: said?.text ?? keptText(hub, phase) }
     case 'queued':
       return { tone: 'warn', text: said?.text ?? keptText(hub, phase), action: callAgain }
     case 'received':
@@ -153,6 +155,7 @@ export function buttonText(phase: Phase, count: number): { label: string; hint: 
     case 'unsent':
       return words('重新发送', '上次没发出去')
     case 'local':
+      return words(CALL_AGAIN, '已存手机')
     case 'queued':
       return words('查看电脑是否保存', '已存手机，等电脑保存')
     default:

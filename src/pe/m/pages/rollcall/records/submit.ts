@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import type { Say } from '../../../recording/messages.ts'
+import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { PageLesson } from '../lesson/lesson.ts'
@@ -23,10 +23,10 @@ interface Deps {
   phase: ReadonlySignal<Phase>
   change(part: Partial<RollCall>): boolean
   say: Say
-  hush(): void
+  callAgain: Message['action']
 }
 
-/** What the main button does: it sends the roll call, sends it again, or asks the computer about it. */
+/** What the main button does: it sends the roll call, asks the computer about it, or begins the next one. */
 export function createSubmit(deps: Deps): () => void {
   const { hub, life, place, pupils, lesson, work, handOver, sending, phase } = deps
 
@@ -61,11 +61,11 @@ export function createSubmit(deps: Deps): () => void {
   }
 
   return () => {
-    if (!life.holds() || sending.busy.peek() || sending.justBooked()) return
+    if (!life.holds() || sending.busy.peek() || sending.justTurned()) return
     const now = phase.peek()
     if (now === 'marking') sendMarks()
     else if (now === 'unsent') void sending.send()
-    else if (now === 'local') deps.hush()
+    else if (now === 'local') deps.callAgain?.press()
     else void sending.ask()
   }
 }
