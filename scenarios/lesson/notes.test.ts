@@ -79,8 +79,7 @@ test('five records made out of reach are listed, arrive once each, and leave no 
   const [photos = []] = records(phone, 'listen').map(({ data }) => data['photos'] as string[])
   expect([photos.length, await sizeOf(page, photos[5])]).toEqual([6, [800, 600]])
 
-  await button(page, '查询电脑回执').tap()
-  await page.getByText('电脑入账失败：请写明学生').waitFor()
+  await page.getByText('电脑入账失败：请写明学生').waitFor(ARRIVAL)
   await button(page, '核对后重新编辑').tap()
   await button(page, '确定').tap()
   await button(page, '提交班级记录').waitFor()
@@ -91,10 +90,8 @@ test('five records made out of reach are listed, arrive once each, and leave no 
     ['listen', '听课点评或备注'],
   ] as const) {
     await phone.open(`${name}.html${CLASS}`)
-    await button(page, '查询电脑回执').tap()
-    await page.getByText('已保存并读回').waitFor()
-    await page.reload()
-    expect(await page.getByLabel(label).inputValue()).toBe('')
+    await expect.poll(() => page.getByLabel(label).inputValue(), ARRIVAL).toBe('')
+    expect(await page.getByLabel(label).isEnabled()).toBe(true)
   }
   await expect.poll(() => photosKept(page), ARRIVAL).toBe(0)
   expect(five()).toHaveLength(5)

@@ -72,6 +72,9 @@ test('eleven quick taps and a group are booked one by one; an undo is booked onc
   await page.getByText('更多操作').tap()
   await page.getByRole('button', { name: '雄鹰组' }).tap()
   await page.getByRole('button', { name: '撤销上一步 · 雄鹰组 +1' }).tap()
+  await page.getByText('雄鹰组的集体分，队列整齐 +1 分；更正待电脑确认').waitFor()
+  await page.evaluate('scrollTo(0, 0)')
+  expect(await middleOf(page, '.m-stu:nth-child(1)')).toEqual(places[0])
   await page.getByText('雄鹰组的集体分，队列整齐 +1 分；更正已确认').waitFor(SLOW)
   expect(computer.points().groups.map(({ group_name, delta }) => [group_name, delta])).toEqual([
     ['雄鹰组', 1],

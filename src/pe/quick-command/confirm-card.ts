@@ -1,6 +1,7 @@
 import { trimmed } from '../../kit/plain-data.ts'
 import type { ClassPointsAction, ConfirmCard, QuickAction, QuickCommand, StudentAction } from './command.ts'
 import type { QuickRosterEntry } from './roster.ts'
+import { projectIn, reasonIn } from './sentences.ts'
 
 /** The action with the card that says what it will do. */
 export function commandOf(action: QuickAction): QuickCommand {
@@ -13,8 +14,19 @@ export function attachStudent(
   student: QuickRosterEntry | null | undefined,
 ): { ok: true; cmd: QuickCommand } | { ok: false; error: string } {
   if (!cmd || !student) return { ok: false, error: '缺少学生' }
-  const completed = { ...cmd, student: { status: 'ok', student } as const }
+  const completed = { ...withDetail(cmd, trimmed(student.name)), student: { status: 'ok', student } as const }
   return { ok: true, cmd: commandOf(completed) }
+}
+
+/** What points or progress were for can be told from the name only once it is known whose that is. */
+function withDetail(cmd: QuickCommand, name: string): QuickCommand {
+  if (cmd.type !== 'behavior' && cmd.type !== 'growth') return cmd
+  const said = cmd.student?.status === 'ok' ? '' : trimmed(cmd.student?.raw)
+  if (!said.startsWith(name)) return cmd
+  const words = said.slice(name.length)
+  return cmd.type === 'behavior'
+    ? { ...cmd, reason: cmd.reason || reasonIn(words) }
+    : { ...cmd, project: cmd.project || projectIn(words) }
 }
 
 function confirmOf(action: QuickAction): ConfirmCard {

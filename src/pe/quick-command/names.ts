@@ -23,16 +23,27 @@ export function resolveStudent(token: string, roster: Roster, matcher?: NameMatc
   return bestOf(hitsFor(trimmed(token), roster, matcher))
 }
 
-/**
- * The student whose name a text begins with, and the words after it; null when there is none, or several.
- * The longest whole name wins, so that 张三丰 is never 张三 with a 丰 left over. A part of a name counts only as
- * its end (浩宇 for 王浩宇) or when nothing follows: 王浩然 is not 王浩宇 either.
- */
+/** Whom a text begins with, and the words after that name. Several share the name when `found` is ambiguous. */
+export interface NamedFirst {
+  found: Exclude<StudentResolution, { status: 'none' }>
+  rest: string
+}
+
+/** The student whose name a text begins with, and the words after it; null when there is none, or several. */
 export function splitStudent(
   mixed: string,
   roster: Roster,
   matcher?: NameMatcher,
 ): { student: QuickRosterEntry; rest: string } | null {
+  const first = namedFirst(mixed, roster, matcher)
+  return first?.found.status === 'ok' ? { student: first.found.student, rest: first.rest } : null
+}
+
+/**
+ * The longest whole name wins, so that 张三丰 is never 张三 with a 丰 left over. A part of a name counts only as
+ * its end (浩宇 for 王浩宇) or when nothing follows: 王浩然 is not 王浩宇 either.
+ */
+export function namedFirst(mixed: string, roster: Roster, matcher?: NameMatcher): NamedFirst | undefined {
   const characters = [...trimmed(mixed)]
   const cuts = characters.map((_, dropped) => {
     const end = characters.length - dropped
@@ -42,16 +53,42 @@ export function splitStudent(
 
   for (const { head, rest, hits } of cuts) {
     const found = bestOf(hits.filter((hit) => isWholeName(head, hit)))
-    if (found.status === 'ok') return { student: found.student, rest }
-    if (found.status === 'ambiguous') return null
+    if (found.status !== 'none') return { found, rest }
   }
   for (const { head, rest, hits } of cuts) {
     const found = bestOf(hits.filter(({ student }) => trimmed(student.name).includes(head)))
-    if (found.status === 'ok' && (!rest || trimmed(found.student.name).endsWith(head))) {
-      return { student: found.student, rest }
+    if (found.status === 'ok' && (!rest || trimmed(found.student.name).endsWith(head))) return { found, rest }
+  }
+  return undefined
+}
+
+/** Whether the words after one name go on with another: 甲和乙, 甲、乙 or 甲乙. */
+export function goesOnWithName(rest: string, roster: Roster, matcher?: NameMatcher): boolean {
+  const joined = rest.replace(/^[和与、]/, '')
+  if (mapsIn(roster).some(({ name }) => trimmed(name) && joined.startsWith(trimmed(name)))) return true
+  // Without a word between them, 认真 would be whoever sounds like it.
+  return joined !== rest && namedFirst(joined, roster, matcher) !== undefined
+}
+
+/** What a text says beside the students in it, whose names may hold any word and be heard in other characters. */
+export function besideNames(text: string, roster: Roster, matcher?: NameMatcher): string {
+  const named = mapsIn(roster).filter(({ name }) => trimmed(name))
+  if (named.some(({ name }) => trimmed(name).includes(text))) return ''
+  const found = resolveStudent(text, named, matcher)
+  const heard = found.status === 'ok' ? [found.student] : found.status === 'ambiguous' ? found.candidates : []
+  const meant = [...heard, ...named.filter(({ name }) => text.includes(trimmed(name)))]
+  const isNamed = (piece: string) =>
+    meant.some(({ name }) => trimmed(name).includes(piece)) ||
+    hitsFor(piece, meant, matcher).some((hit) => isWholeName(piece, hit))
+
+  let rest = text
+  for (let length = text.length; length >= 2; length--) {
+    for (let at = 0; at + length <= rest.length; at++) {
+      const piece = rest.slice(at, at + length)
+      if (isNamed(piece)) rest = rest.replace(piece, ' ')
     }
   }
-  return null
+  return rest
 }
 
 /** The matcher also finds a name inside a longer text. Only one of the same length, or one spelt out, is all of it. */

@@ -16,7 +16,7 @@ const matcher: NameMatcher = (token, roster) => {
   }
 }
 
-const names = ['王浩宇', '张三', '张三丰', '张三丰', '张子轩', '张梓轩', '欧阳锦程', '李未']
+const names = ['王浩宇', '张三', '张三丰', '张三丰', '张子轩', '张梓轩', '欧阳锦程', '李未', '陈天明']
 const students = names.map((name, place) => ({
   student_uid: `s${place}`,
   name,
@@ -44,9 +44,22 @@ test.each<[string, object]>([
   ['张梓轩加2分', of('张梓轩')],
   ['欧阳锦程帮助同学加2分', { ...of('欧阳锦程'), reason: '帮助同学' }],
   ['李未加2分', of('李未')],
+  ['王浩宇请假两天。', { ...of('王浩宇'), days: 2 }],
+  ['张三今天没来！', { ...of('张三'), status: '缺勤' }],
+  ['王浩宇请病假', { ...of('王浩宇'), reason: '病假' }],
+  ['王浩宇脚扭伤', { ...of('王浩宇'), word: '扭伤' }],
+  ['王浩宇发烧请假三天', { ...of('王浩宇'), days: 3 }],
+  ['今天王浩宇没来', { ...of('王浩宇'), status: '缺勤' }],
+  ['王浩宇同学又迟到了', of('王浩宇')],
+  ['今天陈天明没来', of('陈天明')],
+  ['陈天名同学又迟到了', of('陈天明')],
+  ['天明迟到', of('陈天明')],
+  ['王浩宇帮助张三加2分', { ...of('王浩宇'), reason: '帮助张三' }],
+  ['王浩宇不认真扣2分', { ...of('王浩宇'), reason: '不认真' }],
+  ['王浩宇没带器材扣1分', { ...of('王浩宇'), reason: '没带器材' }],
   ['张三的跳远有明显的进步', { type: 'growth', dir: '进步', project: '跳远' }],
   ['王浩宇下滑了', { dir: '退步', project: '综合表现' }],
-  ['给五一班减5分', { type: 'classpoints', classId: 'c51', delta: -5, headcount: 8 }],
+  ['给五一班减5分', { type: 'classpoints', classId: 'c51', delta: -5, headcount: 9 }],
   ['来个倒计时', { type: 'timer', href: 'timer.html?mode=countdown' }],
   ['开始五十米', { mode: 'fitness', href: 'fitness.html?p=run_50m_s' }],
 ])('%s is a command', (sentence, cmd) => {
@@ -74,8 +87,26 @@ test.each([
   '张三请十二天假',
   '张三请100天假',
   '张三加0分',
-  '张三今天没来。',
   '开始张三迟到',
+  '王浩宇请三天病假',
+  '王浩宇请两天事假',
+  '王浩宇明天请假三天',
+  '王浩宇昨天迟到',
+  '陈天明天天迟到',
+  '王浩宇和张三迟到',
+  '王浩宇不能来上课',
+  '王浩宇妈妈来了',
+  '除了王浩宇都到了',
+  '取消王浩宇的请假',
+  '王浩宇不用请假',
+  '王浩宇的同桌没来',
+  '给王浩宇和张三加2分',
+  '给王浩宇和章三加2分',
+  '张三丰和王浩宇加2分',
+  '王浩宇张三加2分',
+  '王浩宇、张三跳远进步了',
+  '王浩宇不能加分',
+  '王浩宇不应该扣分。',
 ])('%s is not understood', (sentence) => {
   expect(parse(sentence, context)).toMatchObject({ reason: 'no_match', hint: { length: 5 } })
 })
@@ -116,6 +147,19 @@ test('a parked command survives its storage and gets the card of the student pic
   ]
   expect(attachStudent(stored[0].cmd, students[3])).toMatchObject({ cmd: { confirm: { lines } } })
   expect(attachStudent(stored[0].cmd, undefined)).toEqual({ ok: false, error: '缺少学生' })
+})
+
+test.each([
+  ['张三丰帮助同学加2分', '动作：+2 分（帮助同学）'],
+  ['张三丰加2分', '动作：+2 分（课堂表现）'],
+  ['张三丰的跳远进步了', '动作：进步 · 跳远（不加减分）'],
+  ['张三丰有进步', '动作：进步 · 综合表现（不加减分）'],
+])('%s keeps what it was for when one of two namesakes is picked', (sentence, line) => {
+  const result = parse(sentence, context)
+  if (!('pending' in result)) throw new Error('not parked')
+  expect(attachStudent(result.pending.cmd, students[3])).toMatchObject({
+    cmd: { confirm: { lines: { 1: line } } },
+  })
 })
 
 test('numerals and class names', () => {

@@ -4,9 +4,9 @@ import type { ParseResult, QuickAction, StudentAction, StudentSlot } from './com
 import { commandOf } from './confirm-card.ts'
 import { HINT_LINES } from './examples.ts'
 import { freshId } from './fresh-id.ts'
-import { resolveStudent, splitStudent } from './names.ts'
+import { besideNames, goesOnWithName, namedFirst, resolveStudent } from './names.ts'
 import type { QuickContext, QuickRosterEntry } from './roster.ts'
-import { readSentence, type Sentence } from './sentences.ts'
+import { projectIn, readSentence, reasonIn, type Sentence } from './sentences.ts'
 import { timerFor } from './timers.ts'
 import { classPoints, matchClass } from './whole-class.ts'
 
@@ -19,17 +19,24 @@ interface Reading extends QuickContext {
 
 type About<Form> = Extract<Sentence, { form: Form }>
 
-const DENIAL = /(?:没有?|未|不)$/
-/** 没什么进步, 没有明显进步: here the denial does not stand last. */
-const DENIED_GROWTH = /[没未]/
-const REASON_LEAD_INS = /^(?:因为|因|由于|在|的|表现好|表现)+/
-const PROJECT_LEAD_INS = /^[的在]+/
+/** Beside a name these deny the rest, or tell of another day or person: 甲不能, 甲明天, 甲和乙, 甲妈妈. */
+const OTHER_DAY_OR_PERSON = /[不没未别除和跟与妈爸天]|取消|同桌/
+const OTHERWISE: Record<Exclude<Sentence['form'], 'timer'>, RegExp> = {
+  leave: OTHER_DAY_OR_PERSON,
+  attendance: OTHER_DAY_OR_PERSON,
+  adaptation: OTHER_DAY_OR_PERSON,
+  // A reason may hold a denial, as in 不认真, but not end in one.
+  points: /(?:没有?|未|不(?:能|要|用|该|应该|可以)?)$/,
+  // 没什么进步, 没有明显进步: here the denial does not stand last.
+  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$/,
+}
 
 /** What a sentence asks for: a command to confirm, one that waits for its student, or a refusal. Writes nothing. */
 export function parse(input: unknown, context?: QuickContext | null): ParseResult {
   const said = trimmed(input).replace(/\s/g, '')
   if (!said) return notUnderstood('empty')
-  const sentence = readSentence(said)
+  // Keyboards that listen close a sentence.
+  const sentence = readSentence(said.replace(/[。！？]+$/, ''))
   if (!sentence) return notUnderstood()
   if (sentence.form === 'timer') {
     const timer = timerFor(sentence.word)
@@ -42,7 +49,7 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
     students: mapsIn(context?.students),
     now: timeOrNow(context?.now),
   }
-  if (endsInDenial(sentence.who, reading)) return notUnderstood()
+  if (meansOtherwise(sentence, reading)) return notUnderstood()
   const date = dayOf(reading.now)
   switch (sentence.form) {
     case 'leave': {
@@ -65,9 +72,11 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
   }
 }
 
-/** In 王浩宇没到 the patterns take the 没 for part of the name, and would mark him present. */
-function endsInDenial(who: string, { students }: Reading): boolean {
-  return DENIAL.test(who) && !students.some((student) => trimmed(student.name) === who)
+/** The patterns take whatever stands around a name for a part of it: 王浩宇没到 would mark him present. */
+function meansOtherwise({ form, who }: Exclude<Sentence, About<'timer'>>, reading: Reading): boolean {
+  const said = who.replaceAll('今天', '')
+  const isOtherwise = (words: string) => OTHERWISE[form].test(words)
+  return isOtherwise(said) && isOtherwise(besideNames(said, reading.students, reading.matcher))
 }
 
 function needStudent(
@@ -81,35 +90,31 @@ function needStudent(
   return parked(actionFor({ status: found.status, raw: name }), name, reading, candidates)
 }
 
+/** For a name with more words behind it; they are read only once it is known where the name ends. */
+function needStudentAndWords(
+  who: string,
+  reading: Reading,
+  actionFor: (slot: StudentSlot, words?: string) => StudentAction,
+): ParseResult {
+  const first = namedFirst(who, reading.students, reading.matcher)
+  if (first && goesOnWithName(first.rest, reading.students, reading.matcher)) return notUnderstood()
+  if (first?.found.status !== 'ok') return parked(actionFor({ status: 'none', raw: who }), who, reading)
+  return executable(actionFor(first.found, first.rest))
+}
+
 function points({ who, delta }: About<'points'>, reading: Reading): ParseResult {
   const className = matchClass(who, reading)
   if (className !== undefined) return classPoints(className, delta, reading)
-  const split = splitStudent(who, reading.students, reading.matcher)
-  if (!split)
-    return parked(
-      { type: 'behavior', student: { status: 'none', raw: who }, delta, reason: '' },
-      who,
-      reading,
-    )
-  return executable({
-    type: 'behavior',
-    student: { status: 'ok', student: split.student },
-    delta,
-    reason: split.rest.replace(REASON_LEAD_INS, '') || '课堂表现',
+  return needStudentAndWords(who, reading, (student, words) => {
+    const reason = words === undefined ? '' : reasonIn(words)
+    return { type: 'behavior', student, delta, reason }
   })
 }
 
 function growth({ who, dir }: About<'growth'>, reading: Reading): ParseResult {
-  const split = splitStudent(who, reading.students, reading.matcher)
-  if (DENIED_GROWTH.test(split?.rest ?? who)) return notUnderstood()
-  if (!split)
-    return parked({ type: 'growth', student: { status: 'none', raw: who }, dir, project: '' }, who, reading)
-  return executable({
-    type: 'growth',
-    student: { status: 'ok', student: split.student },
-    dir,
-    project: split.rest.replace(PROJECT_LEAD_INS, '') || '综合表现',
-    date: dayOf(reading.now),
+  return needStudentAndWords(who, reading, (student, words) => {
+    if (words === undefined) return { type: 'growth', student, dir, project: '' }
+    return { type: 'growth', student, dir, project: projectIn(words), date: dayOf(reading.now) }
   })
 }
 

@@ -85,6 +85,16 @@ export function readSentence(said: string): Sentence | undefined {
   return undefined
 }
 
+/** What points are given for, from the words after the name. */
+export function reasonIn(words: string): string {
+  return words.replace(/^(?:因为|因|由于|在|的|表现好|表现)+/, '') || '课堂表现'
+}
+
+/** What a student is better or worse at, from the words after the name. */
+export function projectIn(words: string): string {
+  return words.replace(/^[的在]+/, '') || '综合表现'
+}
+
 /** Days and points go from 1 to 99. */
 function amountOf(word: string): number | undefined {
   const amount = cnNumber(word)

@@ -82,6 +82,38 @@ test('a note locks at the press, and an empty observation opens on today', async
   expect(listen(deps).form.fields.value).toMatchObject({ school: '实验小学', date: deps.hub.localDate() })
 })
 
+test.each([
+  ['at once', true, ['committed', false]],
+  ['overnight', false, ['sent', true]],
+])(
+  'a note that is booked %s leaves room for that of the next day, without a press',
+  async (_, books, states) => {
+    const world = await pairedPhone()
+    const { phone, computer } = world
+    computer.books = books
+    const { tab, deps } = await openPage(world)
+    const today = note(deps)
+    today.type('n-text', '跑道湿滑')
+    today.send()
+    await phone.clock.advance(15_000)
+    tab.close()
+    await phone.clock.advance(DAY_MS)
+    await computer.inbox.settle()
+
+    const next = note((await openPage(world)).deps)
+    const { form } = next.tab.value
+    expect([today.tab.value.form.phase.value, form.locked.value]).toEqual(states)
+    await phone.clock.advance(1000)
+    const tomorrow = deps.hub.localDate(phone.clock.now())
+    expect(form.fields.value.values).toEqual({ 'n-date': tomorrow, 'n-text': '' })
+    next.type('n-text', '分组练习')
+    expect([form.message.value, form.trouble.value]).toEqual([undefined, ''])
+    next.send()
+    await phone.clock.advance(10_000)
+    expect(computer.inbox.records()).toHaveLength(2)
+  },
+)
+
 test('an observation whose draft has the number alone, as earlier versions left it, is not sent twice', async () => {
   const world = await pairedPhone()
   const { deps } = await openPage(world)
@@ -111,8 +143,11 @@ test('a contact for a student who has left is refused, and comes back with its t
   session.send()
   await world.phone.clock.advance(10_000)
   const { form } = session.tab.value
-  await world.run(form.checkReceipt())
   expect(form.phase.value).toBe('failed')
+  const again = note((await openPage(world)).deps)
+  again.choose(session.tab.value.kind)
+  await world.phone.clock.advance(1000)
+  expect(again.tab.value.form.message.value?.text).toMatch('电脑入账失败')
   await world.run(form.editAgain())
   expect(form.fields.value.values).toMatchObject({ 'n-student': '', 'n-topic': '两周不跑跳' })
 })

@@ -32,7 +32,10 @@ export interface SentFormTexts {
 
 export type Phase = 'editing' | 'sending' | 'sent' | 'failed' | 'committed'
 
-/** A form that stays on the phone, locked, until the teacher has fetched the computer's receipt. */
+/**
+ * A form that stays on the phone, locked, until the computer's receipt has come. One that was sent at an earlier
+ * visit is then empty and open.
+ */
 export interface SentForm<Fields>
   extends Pick<Form<Fields>, 'fields' | 'locked' | 'trouble' | 'type' | 'keep'> {
   readonly phase: ReadonlySignal<Phase>
@@ -92,18 +95,31 @@ export function openSentForm<Fields extends object>(
   }
 
   function given(reply: SubmitResult): void {
-    if (verdict() === 'failed') showReceipt()
-    else if (form.sent.peek() === sentEarlier) say(undefined, texts.sentEarlier)
-    else if (reply.queued) say('ok', `${hub.queuedText(texts.subject, reply)}。${texts.keptWhileQueued}`)
-    else say('ok', texts.taken)
     checks.sent()
+    if (settled()) showReceipt()
+    else if (form.sent.peek() === sentEarlier) {
+      say(undefined, texts.sentEarlier)
+      checks.ask().catch(() => undefined)
+    } else if (reply.queued) say('ok', `${hub.queuedText(texts.subject, reply)}。${texts.keptWhileQueued}`)
+    else say('ok', texts.taken)
+  }
+
+  function settled(): 'failed' | 'committed' | undefined {
+    const now = verdict()
+    return now === 'committed' || now === 'failed' ? now : undefined
+  }
+
+  /** The computer's answer has the effect of a press on the question for it, whoever has asked. */
+  function showNews(): void {
+    const now = settled()
+    if (now && now !== answer.peek() && !form.busy.peek()) showReceipt()
   }
 
   function showReceipt(): void {
     const now = verdict()
-    answer.value = now === 'committed' || now === 'failed' ? now : undefined
+    answer.value = settled()
     if (now === 'committed') {
-      form.finish()
+      form.finish(form.sent.peek() === sentEarlier ? plan.read({}) : undefined)
       say('ok', texts.committed)
     } else if (now === 'failed') {
       const reason = hub.receipt(form.sent.peek()?.qid ?? '')?.reason || texts.whereToLook
@@ -112,12 +128,21 @@ export function openSentForm<Fields extends object>(
     else say(undefined, '本机待传，或尚未取得电脑原账回执。手机草稿仍保留。')
   }
 
+  showNews()
   form.resume()
+  checks.news.subscribe(() => {
+    // While the page is covered nothing may be touched, and no second event tells of the same answer.
+    life.wait(Promise.resolve()).then(showNews, () => undefined)
+  })
   return {
     fields: form.fields,
     locked: form.locked,
     trouble: form.trouble,
-    type: form.type,
+    type(typed) {
+      // It would seem to speak of what is being written now.
+      if (message.peek()?.text === texts.committed) hush()
+      form.type(typed)
+    },
     keep: form.keep,
     phase,
     message,
@@ -126,6 +151,7 @@ export function openSentForm<Fields extends object>(
     hush,
     send() {
       if (!form.send()) return
+      answer.value = undefined
       retry.value = false
       say(undefined, '正在保存…')
     },
@@ -135,7 +161,7 @@ export function openSentForm<Fields extends object>(
       say(undefined, '正在查询电脑回执…')
       try {
         await checks.ask()
-        if (form.sent.peek() === sent) showReceipt()
+        if (form.sent.peek() === sent && phase.peek() !== 'committed') showReceipt()
       } catch (error) {
         if (error instanceof PageEnded || form.sent.peek() !== sent) return
         // A refusal that has come already needs no computer to be read.
@@ -147,7 +173,6 @@ export function openSentForm<Fields extends object>(
       if (phase.peek() !== 'failed' || !(await ask(EDIT_AGAIN)) || !life.holds()) return
       // Read afresh: what it named when it was sent, such as a student, may be gone.
       form.release(plan.read(fieldsOf(form.fields.peek())))
-      answer.value = undefined
       say(undefined, '可继续编辑本机草稿。')
     },
   }

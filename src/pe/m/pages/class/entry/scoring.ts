@@ -47,7 +47,11 @@ export function createScoring({ hub, life, handOver, place, standing }: Deps): S
         withRow(test, { ...row, score: raw, operations: [...row.operations, ...operations] })
       if (!original) return saved([firstScore(context, handOver.number(), row, raw)])
       if (rawOf(active.at(-1) ?? original) === raw) return saved([])
-      if (!mayCorrect(original, owner)) return '请用原教师账号连接原电脑后修改；当前输入已保留'
+      if (!mayCorrect(original, owner)) {
+        return original.binding?.destination === 'local'
+          ? '请点右上“历史”删除这条，再重新登记；当前输入已保留'
+          : '请用原教师账号连接原电脑后修改；当前输入已保留'
+      }
       return saved([correctionOf(context, handOver.number(), [original, ...corrections], raw)])
     },
   }

@@ -18,7 +18,7 @@ interface Props {
 /** The class, a card for each student. */
 export function Cards({ session, press, feedback }: Props) {
   const list = useRef<HTMLDivElement>(null)
-  // The rule line and the queue bar grow above the list while the teacher taps on.
+  // The queue bar comes above the list while the teacher taps on.
   useLayoutEffect(() => (list.current ? keepStill(list.current).stop : undefined), [])
   return (
     <section class="m-block points-class">

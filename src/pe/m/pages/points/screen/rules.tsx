@@ -50,8 +50,10 @@ export function Rules({ session }: Props) {
 function RuleLine({ session: { rule, last, standing } }: Props) {
   return (
     <p class="points-line">
-      <b>{currentRuleText(rule.value)}</b> <span>{undoTargetText(last.value)}</span>{' '}
-      <span>{standing.latestUndo.value}</span>
+      <b>{currentRuleText(rule.value)}</b>
+      <span>
+        {undoTargetText(last.value)} {standing.latestUndo.value}
+      </span>
     </p>
   )
 }
