@@ -106,7 +106,7 @@ const Performance = ({ session }: Pick<Props, 'session'>) => (
     <span>原始成绩</span>
     <input
       class="m-input m-num"
-      inputMode="decimal"
+      inputMode="text"
       autocomplete="off"
       maxLength={LONGEST_RESULT}
       value={session.texts.value['value'] ?? ''}
