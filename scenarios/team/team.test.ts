@@ -11,9 +11,12 @@ const LONG = 120_000
 const DAY_MS = 86_400_000
 
 test(
-  'attendance: all present in two taps, three exceptions, and a later day',
+  'attendance: all present in two taps, three exceptions, one more, and a later day',
   async () => {
-    const { page, open, computer, screenshot } = await openPhone({ as: 'browser', size: 'cheap' })
+    const { page, open, computer, screenshot, leave, comeBack } = await openPhone({
+      as: 'browser',
+      size: 'cheap',
+    })
     const statuses = () =>
       Object.fromEntries(
         computer.teams().attendance.map((row) => [row.member_id, `${row.status}${row['note']}`]),
@@ -48,10 +51,30 @@ test(
     })
     await says(page, '电脑已接收记录')
 
+    await cell(page, 4).tap()
+    await says(page, '已带入刚才提交的 3 人，请核对')
+    await screenshot('team-one-more')
+    await page.locator('#sub').tap()
+    await expect.poll(statuses, SLOW).toMatchObject({
+      'member-1': 'absent',
+      'member-5': 'late',
+      'member-7': 'leave发烧',
+      'member-9': 'absent',
+    })
+    await page.locator('#sub').tap()
+    await says(page, '将替换刚才提交的异常 4 人')
+    await screenshot('team-all-present')
+    await answer(page, '取消')
+
     const later = Date.now() + 3 * DAY_MS
+    await leave()
     await page.clock.setFixedTime(later)
-    await page.reload()
-    expect(await page.getByLabel('训练日期').inputValue()).toBe(new Date(later).toLocaleDateString('sv'))
+    await comeBack()
+    const day = page.getByLabel('训练日期')
+    await expect.poll(() => day.inputValue()).toBe(new Date(later).toLocaleDateString('sv'))
+    await screenshot('team-next-day')
+    await cell(page, 0).tap()
+    await says(page, '提交考勤 · 异常 1 人')
   },
   LONG,
 )

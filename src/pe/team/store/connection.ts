@@ -1,10 +1,11 @@
 import { type IDBPDatabase, type IDBPTransaction, unwrap } from 'idb'
-import { openDatabase } from '../../../kit/env/database.ts'
+import { type DatabasePlan, openDatabase, openExistingDatabase } from '../../../kit/env/database.ts'
 import type { Databases } from '../../../kit/env/env.ts'
 import { keyOf, STORES, type StoreName } from './rows.ts'
 
 export const DB_NAME = 'mingtai-pe-team'
-const VERSION = 2
+
+const PLAN: DatabasePlan<unknown> = { name: DB_NAME, version: 2, upgrade: addStores }
 
 export type Writing = IDBPTransaction<unknown, StoreName[], 'readwrite'>
 
@@ -33,12 +34,7 @@ export function createConnection(databases: Databases | undefined): Connection {
 
   async function connect(): Promise<IDBPDatabase> {
     if (!databases) throw new Error('IndexedDB 不可用')
-    opening ??= openDatabase(databases, {
-      name: DB_NAME,
-      version: VERSION,
-      upgrade: addStores,
-      closed: forget,
-    })
+    opening ??= openDatabase(databases, { ...PLAN, closed: forget })
     try {
       const database = await opening
       held = unwrap(database)
@@ -68,6 +64,14 @@ export function createConnection(databases: Databases | undefined): Connection {
       }
     },
   }
+}
+
+/** For whoever brings rows to a computer on which no team page was ever opened. Stores that are there stay. */
+export async function makeStores(databases: Databases): Promise<void> {
+  const found = await openExistingDatabase(databases, DB_NAME)
+  const hasStores = found !== undefined && found.objectStoreNames.length > 0
+  found?.close()
+  if (!hasStores) (await openDatabase(databases, PLAN)).close()
 }
 
 /** A backup may have made the database without any store, by opening it without a version. */

@@ -48,17 +48,20 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
     },
 
     chooseSession(sessionId: string) {
-      const now = work.peek()
-      if (!isFree() || sessionId === now.sessionId) return
-      if (now.sessionId && hasAnyDraft()) return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换课次')
+      if (!isFree() || sessionId === work.peek().sessionId) return
+      if (work.peek().sessionId && hasAnyDraft()) {
+        return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换课次')
+      }
       turnTo({ sessionId }, UNSAVED)
+      // Marks that were made before the session was chosen would replace what it was sent.
+      if (work.peek().marks.size > 0) desk.editMarks((now) => now)
     },
 
     chooseHalfDay(value: string) {
-      const now = work.peek()
       const attSession = normalizeAttendanceSession(value)
-      if (!isFree() || !attSession || attSession === now.attSession) return
-      if (hasAnyDraft() || now.attRetry) return showBlocked('原考勤草稿或操作待确认，请先核对后再切换课次')
+      if (!isFree() || !attSession || attSession === work.peek().attSession) return
+      if (hasAnyDraft() || work.peek().attRetry)
+        return showBlocked('原考勤草稿或操作待确认，请先核对后再切换课次')
       turnTo({ attSession })
     },
   }

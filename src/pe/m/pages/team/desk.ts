@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { CHANGED_ELSEWHERE } from '../../recording/drafted-state.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
@@ -7,6 +8,7 @@ import type { PageLife } from '../../recording/page-life.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { Channel } from './channel.ts'
 import type { Member } from './opening/teams.ts'
+import { withSentMarks } from './work/sent-calls.ts'
 import type { Sheet } from './work/sheet.ts'
 import type { TeamWork } from './work/state.ts'
 
@@ -29,6 +31,8 @@ export interface DeskDeps {
 export interface Desk extends DeskDeps {
   sheet: Signal<Sheet>
   work: ReadonlySignal<TeamWork>
+  /** The cloud's day when the page was last looked at. */
+  today: Signal<string>
   submitting: Signal<boolean>
   /** Whose leave is being entered. */
   leaveOf: Signal<Member | undefined>
@@ -40,6 +44,8 @@ export interface Desk extends DeskDeps {
   ready(): boolean
   /** Shows the change, and says `unsaved` when it could not be kept. */
   edit(next: TeamWork, unsaved?: string): void
+  /** The same for marks, which begin with those that the computer was sent for this day and session. */
+  editMarks(change: (work: TeamWork) => TeamWork): void
   /** Says why something was not done. */
   showBlocked(text: string): void
 }
@@ -49,10 +55,18 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
   const submitting = signal(false)
   const { message, say, hush } = createMessages(deps.env.clock)
   const showBlocked = (text: string) => say('bad', text, { ms: REFUSAL_MS })
+  const edit: Desk['edit'] = (next, unsaved = '本机草稿保存失败，请勿关闭页面。') => {
+    const { show, trouble } = sheet.peek()
+    const hadTrouble = trouble.peek() !== ''
+    if (!show(next)) {
+      say('bad', trouble.peek() === CHANGED_ELSEWHERE ? `训练队草稿${CHANGED_ELSEWHERE}` : unsaved)
+    } else if (hadTrouble) hush()
+  }
   return {
     ...deps,
     sheet,
     work: computed(() => sheet.value.work.value),
+    today: signal(cloudDay(deps.env.clock.now())),
     submitting,
     leaveOf: signal(),
     notice: signal(first.notice || deps.channel.notice),
@@ -60,12 +74,14 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     say,
     showBlocked,
     ready: () => !submitting.peek() && deps.life.holds(),
-    edit(next, unsaved = '本机草稿保存失败，请勿关闭页面。') {
-      const { show, trouble } = sheet.peek()
-      const hadTrouble = trouble.peek() !== ''
-      if (!show(next)) {
-        say('bad', trouble.peek() === CHANGED_ELSEWHERE ? `训练队草稿${CHANGED_ELSEWHERE}` : unsaved)
-      } else if (hadTrouble) hush()
+    edit,
+    editMarks(change) {
+      const { team, work, trouble } = sheet.peek()
+      const before = work.peek()
+      const begun = withSentMarks(before, team)
+      const broughtIn = begun.marks.size - before.marks.size
+      edit(change(begun))
+      if (broughtIn > 0 && !trouble.peek()) say('warn', `已带入刚才提交的 ${broughtIn} 人，请核对`)
     },
   }
 }

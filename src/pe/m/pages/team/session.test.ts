@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { pairedPhone, visitHome } from '../../recording/testing/open-recording.ts'
+import type { TestTask } from '../../../../../stand-ins/computer/school/exams.ts'
+import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
+import { pairedPhone, visitHome, type World } from '../../recording/testing/open-recording.ts'
 import { entryTarget } from './opening/address.ts'
 import { scoreOf } from './scores/values.ts'
 import { openTeam, PAGE } from './testing/open-team.ts'
@@ -34,31 +36,108 @@ test.each(['team', 'home'])(
   120_000,
 )
 
-test('a changed roster keeps the rows of those still listed; a changed task puts its draft aside', async () => {
+test.each<[what: string, change: (task: TestTask) => void, stays: string[], left: RegExp | undefined]>([
+  ['changes nothing else', () => undefined, ['13.1', '13.2'], undefined],
+  ['has lost a member', (task) => task.participants.shift(), ['13.2'], /没有带入：\S+ 100米 13.1。/],
+  ['has lost the event', (task) => task.projects.shift(), [], /没有带入：\S+ 100米 13.1、\S+ 100米 13.2。/],
+  [
+    'is for another day',
+    (task) => Object.assign(task, { date: '2026-09-09', session_id: 'session-2026-09-09' }),
+    [],
+    /没有带入：\S+ 100米 13.1、\S+ 100米 13.2。/,
+  ],
+])('a revised task that %s', async (_, change, stays, left) => {
   const world = await pairedPhone()
-  const { teams, testTasks } = world.computer.school
   const first = await openTeam(world, '?task=task-team')
   first.enter(0, '13.1')
-  for (const task of testTasks) task.revision++
-  const revised = await openTeam(world, '?task=task-team')
-  revised.enter(0, '13.2')
-  expect([revised.rows(), revised.aside(), revised.session.sheet.value.notice]).toEqual([
-    ['13.2'],
-    1,
-    '任务版本已变化，旧草稿保留待电脑核对',
-  ])
+  first.enter(2, '13.2')
+  const task = world.computer.school.testTasks.find(({ task_id }) => task_id === 'task-team')
+  if (!task) throw new Error('There is no such task')
+  task.revision++
+  change(task)
+  const { rows, aside, session } = await openTeam(world, '?task=task-team')
+  const { notice } = session.sheet.value
+  expect([rows(), aside(), notice.includes('没有带入')]).toEqual([stays, left ? 1 : 0, left !== undefined])
+  expect(notice).toMatch(left ?? /^任务版本已变化，.*请核对/)
+})
 
-  const { session, enter } = await openTeam(world)
-  session.choices.chooseTab('record')
-  enter(0, '14.1')
-  enter(2, '14.2')
+test('a changed roster keeps the rows of those still listed, and names the others', async () => {
+  const world = await pairedPhone()
+  const { teams } = world.computer.school
+  const first = await openTeam(world)
+  first.session.choices.chooseTab('record')
+  first.enter(0, '14.1')
+  first.enter(2, '14.2')
   teams.members.splice(6, 1)
   const shorter = await openTeam(world)
-  expect([shorter.rows(), shorter.aside()]).toEqual([['14.1', '14.2'], 1])
+  expect([shorter.rows(), shorter.aside()]).toEqual([['14.1', '14.2'], 0])
   teams.members.shift()
   const without = await openTeam(world)
-  expect([without.rows(), without.aside()]).toEqual([['14.2'], 2])
+  expect([without.rows(), without.aside()]).toEqual([['14.2'], 1])
+  expect(without.session.notice.value).toContain(`没有带入：${first.member(0).name} 100米 14.1`)
   expect((await openTeam(world)).session.sheet.value.notice).toBe('')
+})
+
+const MONDAY = '2026-09-07T08:00'
+
+/** The last attendance that the computer was sent: its day, its session and who is absent. */
+function lastCall({ computer }: World) {
+  const { date, session_id, absent } = fieldsOf(computer.inbox.records().at(-1)?.data)
+  return [date, session_id, ...mapsIn(absent).map(({ member_id }) => member_id)]
+}
+
+test('a later attendance of the day goes on from what was sent, and the next day begins with none', async () => {
+  const world = await pairedPhone({ now: MONDAY })
+  const first = await openTeam(world)
+  for (const at of [0, 1]) first.session.marking.toggleAttend(first.member(at))
+  await world.run(first.session.sending.submitAll())
+
+  const { session, member, said, questions } = await openTeam(world)
+  session.marking.toggleAttend(member(3))
+  expect(said()).toBe('已带入刚才提交的 2 人，请核对')
+  await world.run(session.sending.submitAll())
+  const today = ['2026-09-07', 'session-2026-09-07']
+  expect(lastCall(world)).toEqual([...today, 'member-1', 'member-3', 'member-7'])
+
+  await world.run(session.sending.submitAll())
+  expect([questions.at(-1), lastCall(world)]).toEqual([
+    expect.stringContaining('替换刚才提交的异常 3 人'),
+    today,
+  ])
+
+  session.marking.toggleAttend(member(3))
+  await world.run(session.sending.submitAll())
+  world.phone.clock.setWall('2026-09-08T08:00')
+  session.marking.toggleAttend(member(0))
+  await world.run(session.sending.submitAll())
+  expect(lastCall(world)).toEqual(['2026-09-08', null, 'member-1'])
+})
+
+test('a page left open turns to the day and session that are on, but for what was chosen', async () => {
+  const world = await pairedPhone({ now: MONDAY })
+  const { tab, session } = await openTeam(world)
+  const { clock } = world.phone
+  const place = () => [session.work.value.date, session.work.value.sessionId]
+  const early = ['2026-09-09', 'session-2026-09-09-early']
+  const late = ['2026-09-09', 'session-2026-09-09']
+  const comeBack = async (time: string) => {
+    tab.hide()
+    clock.setWall(time)
+    tab.show()
+    await clock.advance(1000)
+    return place()
+  }
+  expect(await comeBack('2026-09-09T06:50')).toEqual(early)
+  await world.run(session.sending.submitAll())
+  expect(lastCall(world)).toEqual(early)
+
+  clock.setWall('2026-09-09T16:00')
+  await world.run(session.sending.submitAll())
+  expect(lastCall(world)).toEqual(late)
+
+  session.choices.chooseSession(early[1] ?? '')
+  expect(await comeBack('2026-09-09T16:30')).toEqual(early)
+  expect(await comeBack('2026-09-10T08:00')).toEqual(['2026-09-10', ''])
 })
 
 test('what was said on opening goes with the work that it was about', async () => {

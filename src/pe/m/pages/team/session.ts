@@ -1,6 +1,7 @@
 import { createMarking } from './attendance/marking.ts'
 import { createChoices } from './choices.ts'
 import { createDesk, type DeskDeps } from './desk.ts'
+import { keepUpWithTime } from './keep-up.ts'
 import type { Place } from './opening/place.ts'
 import { createEditor } from './scores/editor.ts'
 import { createTimes } from './scores/times.ts'
@@ -13,7 +14,7 @@ export type TeamSession = NonNullable<ReturnType<typeof createSession>>
 export function createSession(deps: DeskDeps, place: Place) {
   const sheet = openSheet(deps, place)
   if (place.task && !sheet.events.includes(sheet.work.peek().event)) return undefined
-  const desk = createDesk(deps, sheet)
+  const desk = keepUpWithTime(createDesk(deps, sheet))
   const editor = createEditor(desk)
   return {
     ...desk,

@@ -9,9 +9,10 @@ const STATUS_CHOICES = [
 ]
 
 /** Everybody is present until marked. */
-export function createMarking({ hub, sheet, work, leaveOf, ready, edit }: Desk) {
+export function createMarking({ hub, sheet, work, leaveOf, ready, editMarks }: Desk) {
   const mayMark = (member: Member) => ready() && !leaveOf.peek() && sheet.peek().team.members.includes(member)
-  const mark = (member: Member, next: Mark | undefined) => edit(withMark(work.peek(), member.member_id, next))
+  const mark = (member: Member, next: Mark | undefined) =>
+    editMarks((now) => withMark(now, member.member_id, next))
   const closeLeave = () => {
     leaveOf.value = undefined
   }

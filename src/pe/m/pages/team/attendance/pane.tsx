@@ -1,6 +1,5 @@
 import { useComputed } from '@preact/signals'
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
-import { cloudDay } from '../../../../../kit/time/cloud-days.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
@@ -88,7 +87,7 @@ const HalfDay = ({ session }: Props) => (
 
 function EarlierDay({ session }: Props) {
   const { attDay } = session.work.value
-  if (!attDay || attDay === cloudDay(session.env.clock.now())) return null
+  if (!attDay || attDay === session.today.value) return null
   return (
     <Notice tone="warn">{`这些标记是 ${attDay} 的考勤草稿，提交时会按该日补登（云端只收最近 30 天）；如不是，请长按队员清除标记。`}</Notice>
   )
@@ -96,7 +95,7 @@ function EarlierDay({ session }: Props) {
 
 function HalfDayNotes({ session }: Props) {
   const { attDay, attSession } = session.work.value
-  const isToday = !attDay || attDay === cloudDay(session.env.clock.now())
+  const isToday = !attDay || attDay === session.today.value
   return (
     <p class="m-muted">
       {`本次考勤将记入「${halfDayLabel(attSession)}」课次（与青禾练伴打卡页的上午/下午一致）；上午和下午分别登记，互不覆盖。`}

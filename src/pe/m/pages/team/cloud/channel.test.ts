@@ -21,7 +21,7 @@ async function coach() {
   return {
     world,
     control: cloud.control,
-    open: (without?: string[]) => openCloudTeam(world, token, without),
+    open: (signing?: Parameters<typeof openCloudTeam>[2]) => openCloudTeam(world, token, signing),
     stored: () => cloud.withWorld(({ db }) => db(marks).all()),
     posts: () => world.phone.network.sent.filter(({ url }) => url.includes('batch')).length,
   }
@@ -67,6 +67,25 @@ test('a draft keeps its half of the day only while it holds work', async () => {
   expect((await open()).session.work.value.attSession).toBe('afternoon')
 })
 
+test('a page left open from the morning takes the afternoon’s attendance in the afternoon', async () => {
+  const { world, open } = await coach()
+  const { tab, session } = await open()
+  tab.hide()
+  await world.phone.clock.advance(6 * 3_600_000)
+  tab.show()
+  await world.phone.clock.advance(1000)
+  expect(session.work.value.attSession).toBe('afternoon')
+})
+
+test('a session of another school is removed before anything is read with it', async () => {
+  const { world, open } = await coach()
+  await expect(open({ school: 's2' })).rejects.toMatchObject({ code: 'SESSION_EXPIRED' })
+  expect([
+    world.phone.storage.has('pe-teacher-session'),
+    world.phone.network.sent.filter(({ url }) => url.startsWith(CLOUD_API)),
+  ]).toEqual([false, []])
+})
+
 test('results do not go out under another account', async () => {
   const { open, control, posts } = await coach()
   const { session, cloud, enter, rows, said } = await open()
@@ -84,7 +103,7 @@ test('rows of an event that is no longer taken go out under no other, and can be
   first.session.editor.chooseEvent('lj')
   first.enter(0, '4.1')
 
-  const { session, rows, said } = await open(['lj'])
+  const { session, rows, said } = await open({ without: ['lj'] })
   expect([session.work.value.event, rows()]).toEqual(['100m', []])
   session.editor.chooseEvent('lj')
   await session.sending.submitAll()

@@ -10,8 +10,6 @@ import { eventLabel, isTimed, scoreEditorInput, scoreOf, scoreUnit } from './val
 export function openTeamScores(session: TeamSession): void {
   const { env, work, editor, showBlocked } = session
   const { team, stored, keep } = session.sheet.peek()
-  const { event, date } = work.peek()
-  const unit = scoreUnit(event)
   const scope = () => {
     const now = work.peek()
     const isBusy = now.cloudRetry || session.stopwatch.isOpen() || hasUnappliedScore(editor.list.peek())
@@ -23,6 +21,8 @@ export function openTeamScores(session: TeamSession): void {
     return
   }
 
+  const { event, date } = work.peek()
+  const unit = scoreUnit(event)
   let known = stored()
   openSmartEntry({
     title: `${teamName(team)} · ${eventLabel(event)} · ${date}`,

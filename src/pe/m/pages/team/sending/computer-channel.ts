@@ -11,8 +11,9 @@ import { sessionsForDate } from '../attendance/sessions.ts'
 import type { Channel, Destination, Outcome } from '../channel.ts'
 import { readTeams } from '../opening/teams.ts'
 import { DRAFT_KIND, readDraft, writeDraft } from '../work/draft.ts'
+import { sentCallsWith } from '../work/sent-calls.ts'
 import type { Sheet } from '../work/sheet.ts'
-import { afterSending } from '../work/state.ts'
+import { afterSending, type TeamWork } from '../work/state.ts'
 import { attendMessage, recordMessage, type TeamMessage } from './messages.ts'
 
 interface Deps {
@@ -29,6 +30,8 @@ const OUT_OF_REACH: Destination = {
   text: '：电脑暂未连通，提交先存在手机，连上同一台电脑后补传；不会进入青禾练伴。',
 }
 
+const afterGiving = (work: TeamWork): TeamWork => ({ ...afterSending(work), sentCalls: sentCallsWith(work) })
+
 /** Teams from the computer's configuration; what is sent goes through the outbox. */
 export async function openComputerChannel(deps: Deps): Promise<Channel> {
   const { env, hub, life } = deps
@@ -42,7 +45,7 @@ export async function openComputerChannel(deps: Deps): Promise<Channel> {
       throw new Error(`草稿未能保存，本次未发送（${sheet.trouble.peek()}）`)
     try {
       const reply = await handOver.give(outgoing.type, outgoing, { meta: outgoing.meta })
-      sheet.show(afterSending(work))
+      sheet.show(afterGiving(work))
       if (reply.queued) return { tone: 'warn', text: hub.queuedText('记录', reply) }
       return { tone: 'ok', text: '电脑已接收记录，可在电脑端核对' }
     } catch (error) {
@@ -97,7 +100,7 @@ async function finishInterrupted({ env, drafts, life }: Deps, handOver: HandOver
     const outgoing = draft?.work.outgoing
     if (!draft || !outgoing) continue
     const isGiven = outgoing.given ?? (await giveAgain(outgoing))
-    const work = isGiven ? afterSending(draft.work) : { ...draft.work, outgoing: undefined }
+    const work = isGiven ? afterGiving(draft.work) : { ...draft.work, outgoing: undefined }
     drafts.write(DRAFT_KIND, id, writeDraft({ ...draft, work }), scope)
     notice = isGiven
       ? '上次中断的提交已按原编号继续，不用重新登记'

@@ -5,6 +5,7 @@ import type { Outcome } from '../channel.ts'
 import type { Desk } from '../desk.ts'
 import { teamName } from '../opening/teams.ts'
 import { rememberEvent } from '../scores/recent-events.ts'
+import { sentMarks } from '../work/sent-calls.ts'
 import { hasUnappliedScore, shownList } from '../work/state.ts'
 
 const SUCCESS_MS = 2600
@@ -32,8 +33,11 @@ export function createSending(desk: Desk) {
   async function isAllPresent(): Promise<boolean> {
     const asked = work.peek()
     const { team } = sheet.peek()
+    const replaced = sentMarks(asked, team).size
+    const warning = replaced > 0 ? `将替换刚才提交的异常 ${replaced} 人。` : ''
+    const hint = `${warning}${contextLine(desk)} · ${channel.words.allPresent}`
     const answer = await desk.hub.sheet(`${teamName(team)} · 全队 ${team.members.length} 人都到了吗？`, [
-      { k: 'all', label: '确认全员到齐并提交', hint: `${contextLine(desk)} · ${channel.words.allPresent}` },
+      { k: 'all', label: '确认全员到齐并提交', hint },
     ])
     return answer === 'all' && maySend() && work.peek() === asked
   }

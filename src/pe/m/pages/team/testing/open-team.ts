@@ -1,4 +1,5 @@
 import { createTeamCloud } from '../../../../team-cloud/create-team-cloud.ts'
+import type { SheetAction } from '../../../hub/mhub-api.ts'
 import { openAnyPage, type World } from '../../../recording/testing/open-recording.ts'
 import type { Channel } from '../channel.ts'
 import { openCloudChannel } from '../cloud/channel.ts'
@@ -19,11 +20,21 @@ export async function openTeam(world: World, search = '?mode=local') {
   return pageOver({ tab, parts: { ...parts, life } }, channel)
 }
 
-/** The page for the cloud, signed in with this token. `without`: events that the cloud does not take today. */
-export async function openCloudTeam(world: World, token: string, without: string[] = []) {
+interface CloudSigning {
+  /** Events that the cloud does not take today. */
+  without?: string[]
+  school?: string
+}
+
+/** The page for the cloud, signed in with this token. */
+export async function openCloudTeam(
+  world: World,
+  token: string,
+  { without = [], school = 's1' }: CloudSigning = {},
+) {
   const opened = await openAnyPage(world, PAGE)
   const cloud = createTeamCloud({ ...opened.tab.env, app: () => undefined })
-  cloud.setSession(token, 's1', 0, 'a1')
+  cloud.setSession(token, school, 0, 'a1')
   const channel = await openCloudChannel({ ...opened.parts, cloud })
   const events = channel.events.filter((event) => !without.includes(event))
   return { ...pageOver(opened, { ...channel, events }), cloud }
@@ -32,7 +43,13 @@ export async function openCloudTeam(world: World, token: string, without: string
 function pageOver({ tab, parts }: Opened, channel: Channel) {
   const place = placeOf(tab.env.page.address(), channel.teams, parts.life.config)
   const stopwatch = { isOpen: () => false, lastResult: () => null }
-  const hub = { sheet: async () => 'all' }
+  const questions: string[] = []
+  const hub = {
+    async sheet(_: string, [first]: readonly SheetAction[]) {
+      questions.push(first?.hint ?? '')
+      return 'all'
+    },
+  }
   const session = typeof place !== 'string' && createSession({ ...parts, hub, channel, stopwatch }, place)
   if (!session) throw new Error(String(place))
   const member = (at: number) => {
@@ -50,6 +67,8 @@ function pageOver({ tab, parts }: Opened, channel: Channel) {
       session.editor.useScore()
     },
     rows: () => session.editor.list.value.pending.map(({ rawInput }) => rawInput),
+    /** What stood under the question whether all are present. */
+    questions,
     said: () => session.message.value?.text,
     aside: () => tab.env.local.keys().filter((key) => key.includes(':team-aside:')).length,
   }

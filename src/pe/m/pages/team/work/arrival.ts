@@ -22,8 +22,8 @@ export function arrive(
   const asked = isDate(place.date) ? place.date : undefined
   const kept = restored && hasWork(restored) ? restored : undefined
   // Only work belongs to a day: an empty draft must not book next week's training on it.
-  const { event, eventChosen, tab } = restored ?? freshWork(today)
-  const work = kept ?? { ...freshWork(asked ?? today), event, eventChosen, tab }
+  const { event, eventChosen, tab, sentCalls } = restored ?? freshWork(today)
+  const work = kept ?? { ...freshWork(asked ?? today), event, eventChosen, tab, sentCalls }
   if (place.task) return { work: underTask(work, place.task), notice: '' }
 
   const date = channel.byHalfDay ? today : work.date || today

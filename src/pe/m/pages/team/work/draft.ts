@@ -24,10 +24,6 @@ export interface TeamDraft {
 export function writeDraft({ stamp, work }: TeamDraft): object {
   const lists = new Map(work.lists).set(work.event, shownList(work))
   const shown = storedList(work.event, shownList(work))
-  const flags = (kind: Mark['kind']) => Object.fromEntries(markedAs(work, kind).map((id) => [id, 1]))
-  const leaves = [...work.marks].flatMap(([id, mark]) =>
-    mark.kind === 'leave' ? [[id, { reason: mark.reason, return_date: mark.return_date }]] : [],
-  )
   return {
     ...stamp,
     date: work.date,
@@ -36,16 +32,25 @@ export function writeDraft({ stamp, work }: TeamDraft): object {
     event: work.event,
     eventChosen: work.eventChosen,
     tab: work.tab,
-    absent: flags('absent'),
-    late: flags('late'),
-    leave: Object.fromEntries(leaves),
+    ...storedMarks(work),
     ...shown,
     eventDrafts: Object.fromEntries([...lists].map(([event, list]) => [event, storedList(event, list)])),
     attDay: work.attDay,
     attRetry: work.attRetry,
     cloudRetry: work.cloudRetry,
     outgoing: work.outgoing,
+    ...(work.sentCalls.length > 0 && {
+      sentCalls: work.sentCalls.map(({ marks, ...call }) => ({ ...call, ...storedMarks({ marks }) })),
+    }),
   }
+}
+
+function storedMarks(work: Pick<TeamWork, 'marks'>) {
+  const flags = (kind: Mark['kind']) => Object.fromEntries(markedAs(work, kind).map((id) => [id, 1]))
+  const leaves = [...work.marks].flatMap(([id, mark]) =>
+    mark.kind === 'leave' ? [[id, { reason: mark.reason, return_date: mark.return_date }]] : [],
+  )
+  return { absent: flags('absent'), late: flags('late'), leave: Object.fromEntries(leaves) }
 }
 
 const storedList = (event: string, list: EventList) => ({
@@ -83,6 +88,12 @@ export function readDraft(stored: unknown): TeamDraft | undefined {
       attRetry: textsOf(stored['attRetry'], ['opId', 'fp']),
       cloudRetry: textsOf(stored['cloudRetry'], ['sid', 'fp']),
       outgoing: outgoingOf(stored),
+      sentCalls: mapsIn(stored['sentCalls']).map((call) => ({
+        date: textOf(call['date']),
+        sessionId: textOf(call['sessionId']),
+        marks: readMarks(call),
+        carried: call['carried'] === true,
+      })),
     },
   }
 }

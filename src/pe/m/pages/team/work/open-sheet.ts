@@ -35,7 +35,7 @@ export function openSheet({ env, drafts, life, channel }: SheetDeps, place: Plac
 
   const stored = drafts.read(form.kind, form.id, scope)
   const found = readDraft(stored)
-  const restored = found && restore(found, stamp)
+  const restored = found && restore(found, stamp, place)
   if (restored?.leftBehind) putAside(drafts, form, stored, env.clock.now())
 
   const settled = (work: TeamWork) => channel.settle(work, team)
@@ -54,8 +54,8 @@ export function openSheet({ env, drafts, life, channel }: SheetDeps, place: Plac
   if (restored?.notice) draft.add(settled(work))
 
   return {
-    team,
-    task,
+    ...place,
+    opened: draft.now.peek(),
     events: channel.events.filter((event) => !task || task.projects.some(({ key }) => key === event)),
     notice: restored?.notice || notice,
     work: draft.now,

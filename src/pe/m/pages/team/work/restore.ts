@@ -1,34 +1,50 @@
 import { sameData } from '../../../../../kit/text/canonical-text.ts'
+import { type Place, taskSession } from '../opening/place.ts'
+import { memberById } from '../opening/teams.ts'
+import { eventLabel } from '../scores/values.ts'
 import type { DraftStamp, TeamDraft } from './draft.ts'
 import { type EventList, hasWork, type TeamWork } from './state.ts'
 
 export interface Restored {
-  /** Nothing: the page begins afresh. */
-  work: TeamWork | undefined
+  work: TeamWork
   /** The stored draft holds something that does not come along. */
   leftBehind: boolean
   notice: string
 }
 
-const CARRIED = '队员名单有变化，仍在队内队员的未提交内容已保留，请核对后再提交'
-const LEFT_BEHIND = '旧队员名单草稿已保留，当前名单另存；请在电脑核对旧队员成绩'
+const ROSTER_CHANGED = ['队员名单有变化', '仍在队内队员的未提交内容已保留，请核对后再提交']
+const TASK_CHANGED = ['任务版本已变化', '仍在任务内的未提交成绩已保留，请核对后再提交']
 
-/** What of a stored draft the page goes on with, now that task and roster are `now`. */
-export function restore({ stamp, work }: TeamDraft, now: DraftStamp): Restored {
+/** What of a stored draft the page goes on with, now that task and roster are those of `now`. */
+export function restore({ stamp, work }: TeamDraft, now: DraftStamp, place: Place): Restored {
   if (sameData(stamp, now) || !hasWork(work)) return { work, leftBehind: false, notice: '' }
-  if (stamp.taskRevision !== now.taskRevision || stamp.taskRuleFingerprint !== now.taskRuleFingerprint) {
-    return { work: undefined, leftBehind: true, notice: '任务版本已变化，旧草稿保留待电脑核对' }
-  }
   const listed = new Set(now.ids)
   const carried = {
     ...work,
     marks: new Map([...work.marks].filter(([id]) => listed.has(id))),
-    lists: new Map([...work.lists].map(([event, list]) => [event, ofMembers(list, listed)])),
+    lists: new Map(
+      [...work.lists]
+        .filter(([event]) => takesEvent(place, work, event))
+        .map(([event, list]) => [event, ofMembers(list, listed)]),
+    ),
   }
-  const leftBehind = countOf(carried) < countOf(work)
-  const notice = [countOf(carried) > 0 && CARRIED, leftBehind && LEFT_BEHIND].filter(Boolean).join('。')
-  return { work: carried, leftBehind, notice }
+  const isRevised =
+    stamp.taskRevision !== now.taskRevision || stamp.taskRuleFingerprint !== now.taskRuleFingerprint
+  const [changed, kept] = isRevised ? TASK_CHANGED : ROSTER_CHANGED
+  const left = leftOf(work, carried, place)
+  const notice = [
+    hasWork(carried) ? `${changed}，${kept}` : changed,
+    left.length > 0 && `没有带入：${left.join('、')}。如仍需要，请另行补录`,
+  ]
+  return { work: carried, leftBehind: left.length > 0, notice: notice.filter(Boolean).join('。') }
 }
+
+/** A revised task may be for another day or session, where its earlier results do not belong. */
+const takesEvent = ({ task }: Place, { date, sessionId }: TeamWork, event: string): boolean =>
+  !task ||
+  ((task.date ?? '') === date &&
+    taskSession(task) === sessionId &&
+    task.projects.some(({ key }) => key === event))
 
 function ofMembers(list: EventList, listed: ReadonlySet<string>): EventList {
   const pending = list.pending.filter(({ member_id }) => listed.has(member_id))
@@ -41,5 +57,15 @@ function ofMembers(list: EventList, listed: ReadonlySet<string>): EventList {
   }
 }
 
-const countOf = ({ marks, lists }: TeamWork) =>
-  [...lists.values()].reduce((count, { pending }) => count + pending.length, marks.size)
+/** What does not come along, in words: no page shows it again. */
+function leftOf(work: TeamWork, carried: TeamWork, { team }: Place): string[] {
+  const results = [...work.lists].flatMap(([event, { pending, rawValue, selectedMemberId }]) => {
+    const taken = carried.lists.get(event)
+    const name = memberById(team, selectedMemberId)?.name ?? ''
+    const typed = taken || !rawValue ? [] : [{ name, rawInput: rawValue }]
+    const left = [...pending.filter((row) => !taken?.pending.includes(row)), ...typed]
+    return left.map((row) => `${row.name} ${eventLabel(event)} ${row.rawInput}`.trim())
+  })
+  const marks = work.marks.size - carried.marks.size
+  return marks > 0 ? [...results, `${marks} 人的考勤标记`] : results
+}

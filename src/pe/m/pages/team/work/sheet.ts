@@ -1,12 +1,11 @@
 import type { ReadonlySignal } from '@preact/signals'
-import type { TestTask } from '../../../score-entry/test-task/rules.ts'
-import type { Team } from '../opening/teams.ts'
+import type { Place } from '../opening/place.ts'
 import type { TeamWork } from './state.ts'
 
 /** One team's work with its draft. */
-export interface Sheet {
-  team: Team
-  task: TestTask | undefined
+export interface Sheet extends Place {
+  /** The work as it stood on opening. */
+  opened: TeamWork
   /** The events whose results can be sent. */
   events: readonly string[]
   /** What the teacher should know about the draft that was found. */

@@ -22,6 +22,15 @@ export interface TeamPendingRow {
   at: number
 }
 
+/** An attendance that the computer was sent. */
+export interface SentCall {
+  date: string
+  sessionId: string
+  marks: ReadonlyMap<string, Mark>
+  /** A later list has started from it. */
+  carried: boolean
+}
+
 /** One event's results that are not sent yet, and its editor. */
 export interface EventList {
   pending: readonly TeamPendingRow[]
@@ -51,6 +60,8 @@ export interface TeamWork {
   cloudRetry: { sid: string; fp: string } | null
   /** The marks or the shown list on their way to the outbox, under the number that they keep. */
   outgoing?: Outgoing | undefined
+  /** The last ones, one a day and session. They are no work. The cloud needs none: it keeps whom it has a record of. */
+  sentCalls: readonly SentCall[]
 }
 
 export const NO_INPUT = { selectedMemberId: '', rawValue: '', fromStopwatch: false, editingIndex: -1 }
@@ -69,6 +80,7 @@ export const freshWork = (date: string): TeamWork => ({
   attDay: '',
   attRetry: null,
   cloudRetry: null,
+  sentCalls: [],
 })
 
 export const shownList = ({ lists, event }: TeamWork): EventList => lists.get(event) ?? EMPTY_LIST
@@ -84,7 +96,7 @@ export function withMark(work: TeamWork, memberId: string, mark: Mark | undefine
   return { ...work, marks: mark ? marks.set(memberId, mark) : marks }
 }
 
-export const markedAs = ({ marks }: TeamWork, kind: Mark['kind']): string[] =>
+export const markedAs = ({ marks }: Pick<TeamWork, 'marks'>, kind: Mark['kind']): string[] =>
   [...marks].flatMap(([id, mark]) => (mark.kind === kind ? [id] : []))
 
 export const hasUnappliedScore = ({ selectedMemberId, editingIndex, rawValue }: EventList): boolean =>

@@ -1,0 +1,35 @@
+import { memberById, type Team } from '../opening/teams.ts'
+import type { SentCall, TeamWork } from './state.ts'
+
+/** As many as a coach may still correct. */
+const KEPT = 8
+
+const isOf =
+  ({ date, sessionId }: TeamWork) =>
+  (call: SentCall): boolean =>
+    call.date === date && call.sessionId === sessionId
+
+/** What to remember once the work is sent: for the computer each attendance takes the place of the one before. */
+export function sentCallsWith(work: TeamWork): readonly SentCall[] {
+  if (work.tab !== 'attend') return work.sentCalls
+  const { date, sessionId, marks } = work
+  const others = work.sentCalls.filter((call) => !isOf(work)(call))
+  return marks.size > 0 ? [...others, { date, sessionId, marks, carried: false }].slice(-KEPT) : others
+}
+
+/** The marks that the computer has for the shown day and session, as far as this phone has sent them. */
+export function sentMarks(work: TeamWork, team: Team): TeamWork['marks'] {
+  const marks = work.sentCalls.find(isOf(work))?.marks ?? new Map()
+  return new Map([...marks].filter(([id]) => memberById(team, id)))
+}
+
+/** The work that the next mark is made on. Only the first one after sending brings the sent marks back. */
+export function withSentMarks(work: TeamWork, team: Team): TeamWork {
+  const call = work.sentCalls.find(isOf(work))
+  if (!call || call.carried) return work
+  return {
+    ...work,
+    marks: new Map([...sentMarks(work, team), ...work.marks]),
+    sentCalls: work.sentCalls.map((one) => (one === call ? { ...one, carried: true } : one)),
+  }
+}
