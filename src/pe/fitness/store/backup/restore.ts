@@ -1,3 +1,4 @@
+import { makeStores, DB_NAME as TEAM_DATABASE } from '../../../team/store/connection.ts'
 import type { StoreBase } from '../base.ts'
 import { readIndex, updateIndex, writeIndexStrict } from '../batch-index.ts'
 import { bulk, refuseAnyBinding, transact } from '../database.ts'
@@ -114,7 +115,9 @@ async function replaceAllRows(base: StoreBase, rows: AllRows): Promise<void> {
 async function loadSiblings({ world }: StoreBase, dumps: FitnessBackup['idb']): Promise<number> {
   let skipped = 0
   for (const [name, dump] of Object.entries(dumps)) {
-    skipped += countRows(dump) - (await idbRestore(world, name, dump))
+    const rows = countRows(dump)
+    if (name === TEAM_DATABASE && rows > 0 && world.databases) await makeStores(world.databases)
+    skipped += rows - (await idbRestore(world, name, dump))
   }
   return skipped
 }

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import type { SubmitResult } from '../../hub/records.ts'
+import type { BusinessReceipt, SubmitResult } from '../../hub/records.ts'
 import { draftIds } from '../../recording/draft-ids.ts'
 import { PageEnded, type PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
@@ -26,6 +26,9 @@ export function openMarkers(deps: MarkerDeps) {
   const scope = deps.life.binding.formScope
   const handOver = createHandOver(env, deps)
   const changes = signal(0)
+  env.page.listen('pe-m-hub', () => {
+    changes.value++
+  })
   const textOf = (id: string) => env.local.get(drafts.key(KIND, id, scope))
   const write = (id: string, marker: object) => {
     drafts.write(KIND, id, marker, scope)
@@ -49,10 +52,14 @@ export function openMarkers(deps: MarkerDeps) {
   return {
     textOf,
     remove,
-    /** Follows this page's changes when it is read while drawing. */
+    /** Both follow this page's changes, and the computer's news, when they are read while drawing. */
     of(id: string): StoredMarker {
       changes.value
       return readMarker(textOf(id))
+    },
+    receiptOf(marker: StoredMarker): BusinessReceipt | null {
+      changes.value
+      return typeof marker === 'object' && marker.qid ? deps.hub.receipt(marker.qid) : null
     },
 
     /** Locks the object, then hands its result over. When that fails, the object is free again. */

@@ -71,6 +71,23 @@ test('a marker without a number locks its object until the computer has moved on
   expect(session.standing.value?.locked).toBe(false)
 })
 
+test('a booked result is greeted as booked, and stays locked until it is read anew', async () => {
+  const world = await pairedPhone()
+  const first = await openMeet(world)
+  first.session.type('score_h', '2')
+  first.session.type('score_a', '1')
+  await world.run(first.session.submit())
+  const { session, hub } = await openMeet(world)
+  hub.mountChrome()
+  await world.phone.clock.advance(30_000)
+  expect([session.shown.value?.revision, session.standing.value]).toMatchObject([
+    1,
+    { locked: true, inDoubt: false, guidance: { tone: 'ok', text: expect.stringContaining('已业务入账') } },
+  ])
+  await world.run(session.refreshTasks())
+  expect(session.standing.value?.locked).toBe(false)
+})
+
 test('a page whose computer has changed sends nothing, and says why', async () => {
   const world = await pairedPhone()
   const { session } = await openMeet(world)

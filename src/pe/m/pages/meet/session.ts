@@ -54,7 +54,11 @@ export function createSession(deps: Deps) {
 
   const list = computed(() => normalize(config.value, kind.value, live))
   const shown = computed(() => list.value.objects[selected.value[kind.value]] ?? list.value.objects[0])
-  const standing = computed(() => shown.value && standingOf(shown.value, markers.of(shown.value.markerId)))
+  const standing = computed(() => {
+    if (!shown.value) return undefined
+    const marker = markers.of(shown.value.markerId)
+    return standingOf(shown.value, marker, markers.receiptOf(marker))
+  })
   const texts = computed(() => typed.value ?? (shown.value ? oldTexts(shown.value) : {}))
 
   const warn = (text: string) => {
@@ -109,7 +113,7 @@ export function createSession(deps: Deps) {
     const fresh = findFresh(freshList, object)
     if (fresh?.markerId !== object.markerId) throw new Error('原场次已移除或无法唯一确认，请回电脑核对')
     if (markers.textOf(object.markerId) !== known) throw new Error('提交状态已变化，请先核对待传记录')
-    if (marker && !isSettled(marker, marker.qid ? hub.receipt(marker.qid) : null, fresh)) {
+    if (marker && !isSettled(marker, markers.receiptOf(marker), fresh)) {
       heldBack.value = true
       throw new Error('原登记尚未确认，请查待传记录与电脑原账，暂不解锁重复提交')
     }

@@ -48,13 +48,22 @@ export interface Standing {
   guidance: Message
 }
 
-export function standingOf(object: MeetObject, marker: StoredMarker): Standing {
+/** `receipt` is what the phone knows of the marker's record. */
+export function standingOf(
+  object: MeetObject,
+  marker: StoredMarker,
+  receipt: BusinessReceipt | null,
+): Standing {
   const locked = (text: string, qid = '') =>
     ({ locked: true, qid, inDoubt: !object.error, guidance: { tone: 'warn', text } }) as const
   if (object.error) return locked(object.error)
   if (marker === 'unreadable') return locked(MARKER_ERROR)
   if (!marker) return { locked: false, qid: '', inDoubt: false, guidance: { text: '请核对旧值与待提交内容' } }
   const { revision, qid, uncertain } = marker
+  // Booking a result raises the revision, so it must not read as a warning.
+  if (receipt && verdictOn(receipt) === 'committed') {
+    return { locked: true, qid, inDoubt: false, guidance: receiptWords(receipt) }
+  }
   if (revision !== object.revision) {
     return locked(
       '此对象有旧修订号的手机提交，请核对原电脑与待传记录；当前输入是电脑新任务的旧值，不代表手机待传成绩。',
