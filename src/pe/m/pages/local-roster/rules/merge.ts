@@ -27,7 +27,7 @@ export function merge(
     }
     const uid = candidate && !lent.has(candidate.uid) ? candidate.uid : newUid()
     lent.add(uid)
-    return { uid, name, className, number, gender, grade }
+    return { uid, name, className, number, gender, grade } satisfies Required<LocalRosterEntry>
   })
   return [...existing.filter((row) => !isReplaced(row)), ...rows]
 }
