@@ -1,7 +1,7 @@
 import { computed, effect, signal } from '@preact/signals'
 import { errorText } from '../../../../kit/text/error-text.ts'
+import { randomText } from '../../../../kit/text/random-text.ts'
 import { localDate } from '../../../../kit/time/local-date.ts'
-import { randomText } from '../../hub/outbox/storage/outbox-store.ts'
 import { type FormDeps, openForm } from '../../recording/forms/form.ts'
 import type { Say } from '../../recording/messages.ts'
 import { PageEnded } from '../../recording/page-life.ts'

@@ -1,6 +1,7 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { randomText } from '../../../../kit/text/random-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import { ITEM_PREFIX, randomText } from '../../hub/outbox/storage/outbox-store.ts'
+import { ITEM_PREFIX } from '../../hub/outbox/storage/outbox-store.ts'
 import type { MessageType, Payload, ResubmitOptions, SubmitMeta, SubmitResult } from '../../hub/records.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 

@@ -1,6 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { isMap } from '../../../../../kit/plain-data.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
+import { randomText } from '../../../../../kit/text/random-text.ts'
 import { WEB_SCOPE } from '../../account/owner-scope.ts'
 import { HubError } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
@@ -278,8 +279,4 @@ function readItem(qid: string, text: string): QueueItem | undefined {
 function sameText(text: string, item: QueueItem): boolean {
   const own = JSON.stringify(item)
   return text === own || JSON.stringify(JSON.parse(text)) === own
-}
-
-export function randomText({ random }: Pick<Env, 'random'>, length: number): string {
-  return Array.from({ length }, () => Math.floor(random.fraction() * 36).toString(36)).join('')
 }

@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Env, Stop } from '../../../../../kit/env/env.ts'
-import { randomText } from '../../../hub/outbox/storage/outbox-store.ts'
+import { randomText } from '../../../../../kit/text/random-text.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'

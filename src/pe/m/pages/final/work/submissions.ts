@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { randomText } from '../../../hub/outbox/storage/outbox-store.ts'
+import { randomText } from '../../../../../kit/text/random-text.ts'
 import type { HubConfig, SubmitResult } from '../../../hub/records.ts'
 import type { ClassRoster } from '../../../recording/class/roster.ts'
 import type { Say } from '../../../recording/messages.ts'

@@ -1,7 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { listOf } from '../../../../../kit/plain-data.ts'
+import { randomText } from '../../../../../kit/text/random-text.ts'
 import { type PointsBatch, type PointsReversal, personalPointId } from '../../../../points/message.ts'
-import { randomText } from '../../../hub/outbox/storage/outbox-store.ts'
 import type { ClassAddress } from '../../../recording/class/roster.ts'
 import { type PointsPendingOp, type PointsUndoIntent, tapsOf } from './format.ts'
 
