@@ -94,8 +94,13 @@ test(
     const excellent = (await numbers(page)).split(' ')[0] ?? ''
 
     await press(page, '打开详细数据报告')
+    await says(page, '正在生成详细数据报告')
     const report = page.frameLocator('#m-detailed-report > iframe')
     await report.locator('#teacherNotes').fill('下周补测 <b>')
+    await press(page, '关闭')
+    await press(page, '打开详细数据报告')
+    expect(await report.locator('#teacherNotes').inputValue()).toBe('下周补测 <b>')
+    await report.locator('#teacherNotes').focus()
     expect(await page.locator('#pe-account-resume-guard').count()).toBe(0)
     await phone.leave()
     await phone.comeBack()
@@ -271,6 +276,26 @@ test(
     await says(page, '本机任务摘要不一致')
   },
 )
+
+test('the class at hand is found in a workbook, and compared with a batch that has ids', LONG, async () => {
+  const phone = await openPairedPhone({ as: 'browser' })
+  const { page } = phone
+  const feed = generate('fitness-school-1000')
+  const [spring, workbook] = (feed?.fitness.batches ?? []).map(({ records }) =>
+    records.filter((row) => row.class_text?.startsWith('五')),
+  )
+  for (const row of spring ?? []) {
+    if (row.class_text === '五(1)班') Object.assign(row, { classId: 'c503', class_text: '五年级3班' })
+  }
+  for (const row of workbook ?? []) row.class_text = row.class_text === '五(1)班' ? '5年级3班' : '5年级2班'
+  await phone.open('index.html?tab=class&c=五年级3班&cid=c503')
+  await press(page, '查看成绩分析')
+  await importText(page, JSON.stringify(feed))
+  await showsNumbers(page, '共 55 条')
+  await says(page, /^5年级3班 · .*秋季/)
+  await page.getByRole('group', { name: '对比' }).getByRole('button', { name: '春季' }).tap()
+  await says(page, /^\d+ 人可比/)
+})
 
 test('a slow read shows nothing to the teacher who signs in meanwhile', LONG, async () => {
   const phone = await openPairedPhone({ as: 'app' })

@@ -21,8 +21,8 @@ const ITEMS: ReadonlySet<string> = new Set(ITEM_KEYS)
 const ITEM_FIELDS = ['raw', 'value', 'score', 'grade']
 const TOTAL_FIELDS = ['score', 'grade']
 
-/** How the store notes where a value came from. */
-const PROVENANCE = /^(score|total|bmi|grade|bonus):|^来源:(国家xls|现场录入)$/
+/** What the store notes for itself: where a value came from, and what it once did about its range. */
+const OWN_NOTE = /^(score|total|bmi|grade|bonus|range-policy):|^range:skip$|^来源:(国家xls|现场录入)$/
 
 export function buildFitness(mirror: MirrorPayload, warn: Warn) {
   const audit = createAudit(warn, '体测记录')
@@ -89,10 +89,13 @@ function fitnessItems(stored: unknown, invalid: Invalid): Picked {
       continue
     }
     items[key] = scalarPick(item, ITEM_FIELDS, invalid, isMetric)
-    if (Object.keys(item).some((name) => !ITEM_FIELDS.includes(name))) invalid()
+    if (Object.keys(item).some((name) => !ITEM_FIELDS.includes(name) && !isRelease(name, item))) invalid()
   }
   return items
 }
+
+/** A value that the teacher has looked at and released counts like any other. */
+const isRelease = (name: string, item: Fields) => name === 'anomaly' && item[name] === 'cleared'
 
 function fitnessTotal(stored: unknown, invalid: Invalid): Picked {
   const total: Picked = { national: {}, city: {}, single: {} }
@@ -108,7 +111,7 @@ function fitnessFlags(stored: unknown, invalid: Invalid): string[] {
   const flags: string[] = []
   for (const flag of listIn(stored, invalid)) {
     if (flag === '免测' || flag === '异常') flags.push(flag)
-    else if (typeof flag !== 'string' || !PROVENANCE.test(flag)) invalid()
+    else if (typeof flag !== 'string' || !OWN_NOTE.test(flag)) invalid()
   }
   return flags
 }

@@ -19,12 +19,17 @@ test('a fitness row loses what is private, and is flagged when it loses anything
     { items: { pull_up: { raw: 99, anomaly: 'phys' } } },
     { flags: ['odd'] },
     { _voidedAt: '2026-01-01' },
+    {
+      items: { pull_up: { raw: 99, score: 100, anomaly: 'cleared' } },
+      flags: ['range:skip', 'range-policy:20261005'],
+    },
   ])
   const total = { national: {}, city: {}, single: {} }
   expect(feed.fitness.batches[0]?.records).toEqual([
     { name: '王', items: {}, total, flags: ['免测'] },
     { items: { pull_up: { raw: 99 } }, total, flags: ['异常'] },
     { items: {}, total, flags: ['异常'] },
+    { items: { pull_up: { raw: 99, score: 100 } }, total, flags: [] },
   ])
   expect(feed.fitness.incompleteReason).toBe('data-invalid')
   expect(meta.warnings).toHaveLength(1)

@@ -41,7 +41,8 @@ export type ListChange<T> = T[] | ((present: T[]) => T[])
 /** A fresh copy of the index. One that cannot be read is empty, and its batches' rows turn up as orphans. */
 export function readIndex(local: KeyStore): FitnessBatchIndex {
   const index: Partial<FitnessBatchIndex> = fieldsOf(parseJson(local.get(INDEX_KEY)))
-  return { ...index, batches: index.batches ?? [], exempt: index.exempt ?? {}, special: index.special ?? [] }
+  const batches = Array.isArray(index.batches) ? index.batches : []
+  return { ...index, batches, exempt: index.exempt ?? {}, special: index.special ?? [] }
 }
 
 export function writeIndexStrict(local: KeyStore, index: object): void {

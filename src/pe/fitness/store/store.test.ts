@@ -87,6 +87,16 @@ test('what is refused writes nothing', async () => {
   expect(machine.writes).toBe(writes)
 })
 
+test.each(['{', '{"batches":{"b0":{}},"special":[{"name":"学生0"}]}'])(
+  'an index that holds %s lists no batch, and takes the next one',
+  async (text) => {
+    const { store } = testComputer({ local: { 'mingtai.pe-fitness.v1': text } }).openWindow()
+    const special = store.getSpecial()
+    await store.saveBatch({ batch_id: 'b1' }, imported(5))
+    expect(store.index()).toMatchObject({ batches: [{ batch_id: 'b1' }], special })
+  },
+)
+
 test('a journal from before snapshots held every row is still replayed', async () => {
   const { store, openWindow } = await inUse()
   await store._beginRecoveryJournal('restoreAll:replace', await store.exportAll())

@@ -25,9 +25,14 @@ describe('fitness', () => {
     expect(lines?.includes('仰卧起坐|缺项|待折算|待评级|未录入原始成绩')).toBe(lacks)
   })
 
-  test('a BMI is shown as it was rounded', () => {
-    const items = { bmi: { raw: 25.39362308670672, value: 25.4, score: 60, grade: '肥胖' } }
-    expect(linesOf(reportOn({ items }), 'fitness-detail')).toEqual(['BMI|25.4|60|肥胖|—'])
+  test('a BMI is shown as it was rounded, and the height that it is made of waits for no score', () => {
+    const bmi = { raw: 25.39362308670672, value: 25.4, score: 60, grade: '肥胖' }
+    const items = { height_cm: { raw: 165 }, weight_kg: {}, bmi }
+    expect(linesOf(reportOn({ items }), 'fitness-detail')).toEqual([
+      '身高|165cm|—|—|—',
+      '体重|缺项|待折算|待评级|未录入原始成绩',
+      'BMI|25.4|60|肥胖|—',
+    ])
   })
 
   test('a name appears only when asked for, an id never', () => {

@@ -41,6 +41,11 @@ const COLUMNS = {
   items: ['项目', '原始成绩', '折算分', '等级', '缺项或待核对原因'],
 }
 
+/** They only make the BMI. */
+const NEVER_SCORED: ReadonlySet<string> = new Set(['height_cm', 'weight_kg'])
+const NOTHING_DUE = ['—', '—', '—'] as const
+const STILL_DUE = ['待折算', '待评级', '已有原始成绩，折算或等级待核对'] as const
+
 /** Nothing without records. */
 export function fitness(input: FitnessInput, meta?: DetailedMeta): ReportSnapshot | undefined {
   const records = rowsOf(fieldsOf(input)['records'])
@@ -174,10 +179,11 @@ function itemCells(key: string, result: unknown, flag: string | undefined, FA: S
   // BMI is judged unrounded, and shown rounded.
   const entered = key === 'bmi' ? (value ?? raw) : (raw ?? value)
   const rawText = isSet(entered) ? show(FA.fmtRaw?.(key, entered) ?? entered) : '缺项'
+  const [noScore, noGrade, unjudged] = NEVER_SCORED.has(key) && isSet(entered) ? NOTHING_DUE : STILL_DUE
   if (flag)
-    return [rawText, isSet(score) ? asHistory(score) : '待折算', flag, `${flag}，原始与折算仅作历史参考`]
-  const unjudged = isSet(score) || isSet(grade) ? '—' : '已有原始成绩，折算或等级待核对'
-  return [rawText, show(score, '待折算'), show(grade, '待评级'), isSet(entered) ? unjudged : '未录入原始成绩']
+    return [rawText, isSet(score) ? asHistory(score) : noScore, flag, `${flag}，原始与折算仅作历史参考`]
+  const reason = isSet(score) || isSet(grade) ? '—' : unjudged
+  return [rawText, show(score, noScore), show(grade, noGrade), isSet(entered) ? reason : '未录入原始成绩']
 }
 
 const asHistory = (score: unknown) => `历史原值 ${show(score)}（不计入）`

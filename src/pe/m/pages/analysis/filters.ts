@@ -1,4 +1,5 @@
 import { groupBy } from '../../../../kit/group-by.ts'
+import { normalizeClass } from '../../../fitness/import/classes.ts'
 
 export interface SchoolClass {
   /** Empty where the source knows only the name. */
@@ -27,8 +28,11 @@ export interface Narrowed<Row> {
 const ALL = '全部'
 
 function sameClass(a: SchoolClass, b: SchoolClass): boolean {
-  return a.id && b.id ? a.id === b.id : a.name === b.name
+  return a.id && b.id ? a.id === b.id : spelled(a) === spelled(b)
 }
+
+/** One spelling for all sources: an imported workbook has "5年级3班" where the roster has "五年级3班". */
+const spelled = ({ name }: SchoolClass) => normalizeClass(name)?.text ?? ''
 
 /** A class that the records lack narrows nothing, and is named in `warnings`. */
 export function byClass<Row>(
@@ -60,9 +64,9 @@ export function byClass<Row>(
 }
 
 function classesOf(named: SchoolClass[]): SchoolClass[] {
-  const distinct = [...groupBy(named, ({ id, name }) => (id ? `id:${id}` : `name:${name}`)).values()]
+  const distinct = [...groupBy(named, (one) => (one.id ? `id:${one.id}` : `name:${spelled(one)}`)).values()]
   const classes = distinct.map(([first]) => first)
-  return classes.filter(({ id, name }) => id || !classes.some((other) => other.id && other.name === name))
+  return classes.filter((one) => one.id || !classes.some((other) => other.id && sameClass(one, other)))
 }
 
 /** Narrows by a value that rows may have, such as sex or date; offered only where they differ. */

@@ -77,6 +77,13 @@ export interface Bar {
   tone?: Tone | undefined
 }
 
+export interface Scale {
+  /** What the tallest column stands for. */
+  max: number
+  /** What a full track stands for. */
+  whole: number
+}
+
 export interface Entry {
   title: string
   text: string
@@ -86,7 +93,7 @@ export interface Entry {
 export type Block =
   | { kind: 'text'; text: string }
   | { kind: 'rates'; rates: Rate[] }
-  | { kind: 'chart'; label: string; bars: Bar[]; max: number }
+  | ({ kind: 'chart'; label: string; bars: Bar[] } & Scale)
   | { kind: 'table'; columns: string[]; rows: Cell[][] }
   | { kind: 'entries'; entries: Entry[] }
   /** The records behind a figure: made when opened, and no part of a saved report. */
@@ -138,7 +145,8 @@ export function shares(
 ): Block {
   const total = counts.reduce((sum, [, count]) => sum + count, 0)
   const bars = counts.map(([name, value, tone]) => ({ label: name, value, text: `${value}/${total}`, tone }))
-  return { kind: 'chart', label, bars, max: Math.max(1, ...bars.map(({ value }) => value)) }
+  const max = Math.max(1, ...bars.map(({ value }) => value))
+  return { kind: 'chart', label, bars, max, whole: Math.max(1, total) }
 }
 
 export const DUPLICATE_STUDENT = '同一名学生在这批记录里出现了不止一次，统计按记录条数计算，请先核对原记录。'

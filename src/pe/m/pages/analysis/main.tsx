@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import '../../shell/navigation/navigation.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { backLink } from '../../hub/chrome/page-frame.tsx'

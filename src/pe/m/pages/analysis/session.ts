@@ -2,13 +2,12 @@ import { batch, effect, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { IdentityLease } from '../../../analysis/lease.ts'
 import { PE_M_ANALYSIS } from '../../../analysis/rules/pe-m-analysis.ts'
-import { PE_DETAILED_REPORT } from '../../../report/detailed/pe-detailed-report.ts'
-import type { ReportSnapshot } from '../../../report/snapshot.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { type AnalysisKind, takeAnalysisRoute } from '../../score-page/analysis-route.ts'
 import type { ComputerReader } from './computer/computer.ts'
 import type { Picks } from './filters.ts'
 import type { IdentityClient } from './identity/identity.ts'
+import { createDetailedReports } from './reports/detailed-reports.ts'
 import { createHistory } from './reports/history.ts'
 import type { SavedReports } from './saved/saved-reports.ts'
 import { type Shown, show } from './shown.ts'
@@ -33,13 +32,13 @@ export function createSession({ env, hub, identity, computer, savedReports, onOt
   const business = signal<AnalysisKind>(route?.kind ?? 'fitness')
   const picks = signal<Picks>(hinted.id || hinted.name ? { class: hinted } : {})
   const shown = signal<Shown>()
-  const detailed = signal<ReportSnapshot>()
   const teacher = signal<'checking' | 'known' | 'none'>('checking')
   /** The latest; it may have ended, and still says whose page this is. */
   let lease: IdentityLease | undefined
   let resuming = false
 
   const history = createHistory(savedReports, () => lease)
+  const detailed = createDetailedReports((asked) => shown.value === asked && (lease?.check() ?? true))
   const sources = createSources({
     identity,
     computer,
@@ -116,29 +115,6 @@ export function createSession({ env, hub, identity, computer, savedReports, onOt
       } catch {
         return ''
       }
-    },
-
-    /** Gives the reason when no report opens. */
-    openDetailed(asked: Shown, includeNames: boolean): string {
-      let refusal = ''
-      const sourceNote = [asked.source.note, ...asked.caveats].join(' ')
-      const label = (asked.source.demo ? '演示数据 · ' : '') + asked.findings?.title
-      PE_DETAILED_REPORT.generate({
-        isCurrent: () => shown.value === asked && (lease?.check() ?? true),
-        getSnapshot: () => asked.findings?.detailed?.({ label, includeNames, sourceNote }),
-        present(snapshot) {
-          detailed.value = snapshot
-          return true
-        },
-        onMessage(message) {
-          refusal = message
-        },
-      })
-      return refusal
-    },
-
-    closeDetailed(): void {
-      detailed.value = undefined
     },
 
     /** Asks the app whether the page is still that of the teacher who is signed in. */

@@ -3,6 +3,7 @@ import { emptyFeed } from '../../../analysis/feed/empty-feed.ts'
 import type { AnalysisFeed, FeedFitnessRecord } from '../../../analysis/feed/feed.ts'
 import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
 import { standardFingerprint, standardSnapshotKey } from '../../../entrance/scoring/identity.ts'
+import type { AnalysisKind } from '../../score-page/analysis-route.ts'
 import { reportText } from './reports/report-text.ts'
 import { show } from './shown.ts'
 
@@ -32,6 +33,21 @@ test.each([
   ])
 })
 
+test('a class without an id in a workbook’s spelling is found, and compared with a batch that has ids', () => {
+  const feed = fitnessFeed(
+    { classId: 'c', class_text: '五年级3班' },
+    { classId: 'd', class_text: '五年级4班' },
+  )
+  const rows = ['5年级3班', '五(3)班', '5年级13班'].map((class_text) => ({ class_text, grade: 5, items: {} }))
+  feed.fitness.batches.push({ batch_id: 'workbook', records: rows })
+  const { findings, caveats } = show({ feed, remarks: [] }, 'fitness', {
+    class: { id: 'c', name: '五年级3班' },
+    against: 'autumn',
+  })
+  expect([findings?.people.length, caveats]).toEqual([2, []])
+  expect(JSON.stringify(findings?.sections[0])).toContain('没有足够的共同学生')
+})
+
 test('the numbers under a filter do not depend on the filters before it', () => {
   const damaged = { gender: 2, _scoreMeta: 'torn' } as Partial<FeedFitnessRecord>
   for (const girl of [{ gender: 2, items: { run_50m_s: 11 } }, damaged]) {
@@ -59,6 +75,27 @@ test('a student who is there twice is pointed out, and each row shows its own re
   expect(second).toContain('50米跑：成绩 3.2 秒，得分 —，等级 异常')
 })
 
+test.each<[AnalysisKind, (feed: AnalysisFeed, namesakes: object[]) => void]>([
+  ['fitness', (feed, records) => Object.assign(feed.fitness, { batches: [{ batch_id: 'b', records }] })],
+  ['final', (feed, students) => Object.assign(feed.final, { batches: [{ id: 'b', items: [], students }] })],
+  ['team', ({ team }, members) => Object.assign(team, { teams: [{ team_id: 't' }], members })],
+])('namesakes of one class have the numbers of their rows, under a filter too (%s)', (business, fill) => {
+  const feed = emptyFeed('file')
+  const classmate = { class_text: '五(3)班', className: '五(3)班', team_id: 't', grade: 5, items: {} }
+  fill(feed, [
+    { ...classmate, name: '李华', gender: 2, member_id: 'a' },
+    { ...classmate, name: '王明', gender: 1, member_id: 'b', flags: ['免测'], status: '免测' },
+    { ...classmate, name: '王明', gender: 1, member_id: 'c' },
+  ])
+  const { findings } = show({ feed, remarks: [] }, business, { sex: '男生' })
+  const [first, second] = (findings?.people ?? [])
+    .filter(({ name }) => name === '王明')
+    .map(({ note, story }) => `${note} / ${story().title}`)
+    .sort((one, other) => Number(other.includes('免测')) - Number(one.includes('免测')))
+  expect(first).toMatch(/第 2 行 .* 第 2 行$/)
+  expect(second).toMatch(/第 3 行 .* 第 3 行$/)
+})
+
 test.each([
   ['students without an id', 'file'],
   ['batches under different frozen rules', 'native-queue'],
@@ -76,6 +113,24 @@ test.each([
     { title: '春', blocks: [{ rows: [expect.arrayContaining(['春生'])] }] },
     { title: '秋', blocks: [{ rows: [expect.arrayContaining(['秋生'])] }] },
   ])
+})
+
+test('a bar of term-end levels shows its share, and one below all lines is a bad one', () => {
+  const feed = emptyFeed('file')
+  const items = [{ name: '跑', maxScore: 100, weight: 100 }]
+  const scheme = { mode: 'percent', maxTotal: 100, bands: { pass: { value: 60, op: 'gte' } } } as const
+  const students = [70, 80, 50].map((score) => ({
+    name: '生',
+    className: '',
+    raws: {},
+    scores: { 跑: score },
+  }))
+  feed.final.batches = [{ id: 'b', items, scheme, students }]
+  const [totals] = show({ feed, remarks: [] }, 'final', {}).findings?.sections ?? []
+  expect(totals?.blocks[0]).toMatchObject({
+    whole: 3,
+    bars: [{ value: 2 }, { value: 1, label: '未达已设等级', tone: 'bad' }],
+  })
 })
 
 test('two entrance tests of a student show a change only when the projects are the same', () => {

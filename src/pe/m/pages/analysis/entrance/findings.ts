@@ -182,7 +182,7 @@ function projects({ items }: EntranceAnalysis): Section[] {
       title: '各项目',
       note: '横条是得分率，最低的排在前面。',
       blocks: [
-        { kind: 'chart', label: '各项得分率', bars, max: 100 },
+        { kind: 'chart', label: '各项得分率', bars, max: 100, whole: 100 },
         table(['项目', '人次', '均分', '满分', '男生均分', '女生均分', '低分人次'], rows),
       ],
     },

@@ -1,4 +1,5 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
+import type { FeedFinalStudent } from '../../../../analysis/feed/feed.ts'
 import type { FinalBatchAnalysis } from '../../../../analysis/rules/final/analysis.ts'
 import type { FinalPersonRow, FinalPersonView } from '../../../../analysis/rules/final/person.ts'
 import { PE_M_ANALYSIS } from '../../../../analysis/rules/pe-m-analysis.ts'
@@ -14,18 +15,25 @@ import {
   shown,
   table,
 } from '../findings.ts'
+import { rowMarks } from '../namesakes.ts'
 
 /** A source gives a unit as a code or as a word. */
 export const unitWord = (unit: string): string => unitLabel(unit) || unit
 
-export function finalPeople(analysis: FinalBatchAnalysis): Person[] {
-  return analysis._students.map((student, at) => ({
-    name: nameOf(student),
-    note: joined(student.className, student.gender, `第 ${at + 1} 行`),
-    identified: Boolean(student.student_uid),
-    story: () =>
-      storyOf(joined(nameOf(student), student.className), PE_M_ANALYSIS.finalPersonAtRow(analysis, at)),
-  }))
+const titleOf = (student: FeedFinalStudent) => joined(nameOf(student), student.className)
+
+/** Namesakes are told apart by their rows in the batch, which has `all` students. */
+export function finalPeople(analysis: FinalBatchAnalysis, all: readonly FeedFinalStudent[]): Person[] {
+  const marks = rowMarks(all, titleOf)
+  return analysis.rawStudents.map((student, at) => {
+    const mark = marks.get(student)
+    return {
+      name: nameOf(student),
+      note: joined(student.className, student.gender, mark),
+      identified: Boolean(student.student_uid),
+      story: () => storyOf(joined(titleOf(student), mark), PE_M_ANALYSIS.finalPersonAtRow(analysis, at)),
+    }
+  })
 }
 
 function storyOf(title: string, view: FinalPersonView | null): Story {

@@ -17,6 +17,7 @@ import {
   joined,
   type KeyNumber,
   nameOf,
+  type Person,
   pending,
   percent,
   positions,
@@ -61,7 +62,7 @@ export function readFinal(feed: AnalysisFeed, picks: Picks): Reading {
       ...classes.warnings,
       ...(PE_M_ANALYSIS_EVIDENCE.duplicateStudent(students) ? [DUPLICATE_STUDENT] : []),
     ],
-    findings: analysis.empty ? undefined : findingsOf(title, analysis),
+    findings: analysis.empty ? undefined : findingsOf(title, analysis, finalPeople(analysis, batch.students)),
   }
 }
 
@@ -71,11 +72,12 @@ const LEVELS = new Map<string, Tone | undefined>([
   ['良好', undefined],
   ['及格', 'warn'],
   ['待提升', 'bad'],
+  ['未达已设等级', 'bad'],
 ])
 
 const resultsOf = ({ _ana }: FinalBatchAnalysis) => _ana?.students ?? []
 
-function findingsOf(title: string, analysis: FinalBatchAnalysis): Findings {
+function findingsOf(title: string, analysis: FinalBatchAnalysis, people: Person[]): Findings {
   const levels = levelGroups(analysis)
   const results = resultsOf(analysis)
   const valid = positions(results, ({ total }) => total !== null)
@@ -89,7 +91,7 @@ function findingsOf(title: string, analysis: FinalBatchAnalysis): Findings {
       ...levels,
       { key: 'pending', label: '待补录', note: '还缺项目得分或评分配置，不算 0 分。', rows: waiting },
     ],
-    people: finalPeople(analysis),
+    people,
     detailed: (meta) => PE_DETAILED_DATA.final({ analysis: forDetailedReport(analysis) }, meta),
   }
 }
@@ -189,7 +191,7 @@ function items({ items: rows, n }: FinalBatchAnalysis): Section {
     note: bars.length > 0 ? '横条是得分率：平均得分占该项满分的比例。' : '横条是已录入原始成绩的人数。',
     blocks: [
       bars.length > 0
-        ? { kind: 'chart', label: '各项得分率', bars, max: 100 }
+        ? { kind: 'chart', label: '各项得分率', bars, max: 100, whole: 100 }
         : {
             kind: 'rates',
             rates: rows.map(({ name, nRaw }) => ({ label: textOf(name), num: nRaw, den: n })),

@@ -1,4 +1,3 @@
-import type { FeedFitnessBatch } from '../../../../analysis/feed/feed.ts'
 import { ENGINES } from '../../../../analysis/rules/engines.ts'
 import type { FilledFitnessAnalysis, Rates } from '../../../../analysis/rules/fitness/analysis.ts'
 import { PE_FITNESS_EVIDENCE } from '../../../../analysis/statistics/fitness-evidence.ts'
@@ -11,6 +10,7 @@ import {
   fold,
   type Group,
   type KeyNumber,
+  type Person,
   pending,
   percent,
   positions,
@@ -21,7 +21,7 @@ import {
   table,
   text,
 } from '../findings.ts'
-import { fitnessPeople, pendingReason, rawText, recordsOf, recordsTable } from './people.ts'
+import { pendingReason, rawText, recordsOf, recordsTable } from './people.ts'
 
 type Analysis = FilledFitnessAnalysis
 
@@ -30,8 +30,8 @@ const { FA } = ENGINES
 export function fitnessFindings(
   title: string,
   analysis: Analysis,
-  batch: FeedFitnessBatch,
   bound: boolean,
+  people: Person[],
 ): Findings {
   return {
     title,
@@ -44,7 +44,7 @@ export function fitnessFindings(
       stages(analysis),
     ].filter((section) => section !== undefined),
     groups: groups(analysis),
-    people: fitnessPeople(analysis, batch, bound),
+    people,
     detailed(meta) {
       const { rates, denoms } = analysis
       const { exempt, abnormal } = denoms

@@ -1,5 +1,5 @@
 import { listOf, textOf } from '../../../../../kit/plain-data.ts'
-import type { FeedFitnessBatch } from '../../../../analysis/feed/feed.ts'
+import type { FeedFitnessBatch, FeedFitnessRecord } from '../../../../analysis/feed/feed.ts'
 import { ENGINES } from '../../../../analysis/rules/engines.ts'
 import type {
   FilledFitnessAnalysis,
@@ -22,6 +22,7 @@ import {
   table,
   text,
 } from '../findings.ts'
+import { rowMarks } from '../namesakes.ts'
 
 type Analysis = FilledFitnessAnalysis
 
@@ -73,16 +74,37 @@ export function recordsTable(records: readonly AnalysisRecord[]): Block {
   return table(['姓名', '总分', '等级', '班级'], records.map(rowOf))
 }
 
-export function fitnessPeople(analysis: Analysis, batch: FeedFitnessBatch, bound: boolean): Person[] {
-  return recordsOf(analysis).map((record) => ({
-    name: nameOf(record),
-    note: joined(record.class_text, ['', '男', '女'][Number(record.gender)], flagOf(record)),
-    identified: Boolean(record.student_uid),
-    story: () => storyOf(record, analysis, batch, bound),
-  }))
+const titleOf = (record: FeedFitnessRecord) => joined(nameOf(record), record.class_text)
+
+/** Namesakes are told apart by their rows in the whole batch, which has `all` records. */
+export function fitnessPeople(
+  analysis: Analysis,
+  batch: FeedFitnessBatch,
+  bound: boolean,
+  all: readonly FeedFitnessRecord[],
+): Person[] {
+  const marks = rowMarks(all, titleOf)
+  const unscored = new Set([...analysis._exemptRows, ...analysis._abnormalRows])
+  // In the order of `recordsOf`, which gives copies.
+  const rows = [...batch.records.filter((row) => !unscored.has(row)), ...unscored]
+  return recordsOf(analysis).map((record, at) => {
+    const mark = rows[at] && marks.get(rows[at])
+    return {
+      name: nameOf(record),
+      note: joined(record.class_text, ['', '男', '女'][Number(record.gender)], flagOf(record), mark),
+      identified: Boolean(record.student_uid),
+      story: () => storyOf(joined(nameOf(record), record.class_text, mark), record, analysis, batch, bound),
+    }
+  })
 }
 
-function storyOf(record: AnalysisRecord, analysis: Analysis, batch: FeedFitnessBatch, bound: boolean): Story {
+function storyOf(
+  title: string,
+  record: AnalysisRecord,
+  analysis: Analysis,
+  batch: FeedFitnessBatch,
+  bound: boolean,
+): Story {
   const flag = flagOf(record)
   // An analysis of this row alone: an id may be missing, or stand in two rows.
   const alone = {
@@ -99,7 +121,7 @@ function storyOf(record: AnalysisRecord, analysis: Analysis, batch: FeedFitnessB
   const keys = FA.ITEM_KEYS.filter((key) => record.items?.[key] != null || (!flag && expected?.includes(key)))
   const source = PE_FITNESS_EVIDENCE.source({ ...record, batch_id: batch.batch_id }, { meta: batch })
   return {
-    title: joined(nameOf(record), record.class_text),
+    title,
     keyNumbers: [
       { label: '总分', value: shown(score), basis: score == null ? '不计 0 分' : '含加分' },
       { label: '等级', value: flag ?? GRADES.get(textOf(grade)) ?? '待判', basis: '总评' },

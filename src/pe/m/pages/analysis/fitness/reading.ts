@@ -8,6 +8,7 @@ import { byClass, bySex, byValue, type Filter, kept, oneOf, type Picks } from '.
 import { DUPLICATE_STUDENT, joined, type Reading } from '../findings.ts'
 import { comparisonSection } from './comparison.ts'
 import { fitnessFindings } from './findings.ts'
+import { fitnessPeople } from './people.ts'
 
 const classOf = ({ classId, class_text }: FeedFitnessRecord) => ({
   id: textOf(classId),
@@ -53,7 +54,8 @@ export function readFitness(feed: AnalysisFeed, picks: Picks): Reading {
   if (analysis.empty) return { filters, warnings: classes.warnings }
 
   const title = joined(classes.chosen || '全部班级', sexes.chosen, dates.chosen, labelOf(batch))
-  const findings = fitnessFindings(title, analysis, narrowed, bound)
+  const people = fitnessPeople(analysis, narrowed, bound, batch.records)
+  const findings = fitnessFindings(title, analysis, bound, people)
   if (against) {
     const other = { ...against, records: kept(against.records, [classes, sexes]) }
     const [earlier, later] = isEarlier(against, batch, batches) ? [other, narrowed] : [narrowed, other]

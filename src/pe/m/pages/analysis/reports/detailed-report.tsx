@@ -1,8 +1,8 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks'
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { TickBox } from '../../../../../kit/ui/controls/tick-box.tsx'
-import { useLayer } from '../../../../../kit/ui/layers/use-layer.ts'
-import { Notice } from '../../../../../kit/ui/status/notice.tsx'
+import { pushLayer } from '../../../../../kit/ui/layers/open-layers.ts'
+import { Notice, Wait } from '../../../../../kit/ui/status/notice.tsx'
 import { PE_REPORT } from '../../../../report/pe-report.ts'
 import type { ReportSnapshot } from '../../../../report/snapshot.ts'
 import type { Session } from '../session.ts'
@@ -17,7 +17,7 @@ export function DetailedReportOffer({ session, shown }: { session: Session; show
       <Button
         look="ghost"
         icon="description"
-        onPress={() => setRefusal(session.openDetailed(shown, includeNames))}
+        onPress={() => setRefusal(session.detailed.make(shown, includeNames))}
       >
         打开详细数据报告
       </Button>
@@ -29,14 +29,14 @@ export function DetailedReportOffer({ session, shown }: { session: Session; show
   )
 }
 
-/** Covers the page. The hub knows the frame by its parent's id, and lets it take the focus without masking. */
-export function DetailedReport({ session, snapshot }: { session: Session; snapshot: ReportSnapshot }) {
-  const layer = useLayer(session.closeDetailed)
-  const frame = useRef<HTMLIFrameElement>(null)
-  const markup = useMemo(() => PE_REPORT.buildHtml(snapshot), [snapshot])
+/** Covers the page. The hub knows a frame by its parent's id, and lets it take the focus without masking. */
+export function DetailedReportLayer({ session: { detailed, sameTeacher } }: { session: Session }) {
+  const layer = useRef<HTMLDivElement>(null)
+  const open = detailed.open.value
+  const covers = open !== undefined
   useLayoutEffect(
-    () => (frame.current ? hostReport(frame.current, snapshot, session.sameTeacher) : undefined),
-    [snapshot, session],
+    () => (covers && layer.current ? pushLayer(layer.current, detailed.close) : undefined),
+    [covers, detailed],
   )
   return (
     <div
@@ -45,13 +45,54 @@ export function DetailedReport({ session, snapshot }: { session: Session; snapsh
       aria-modal="true"
       aria-label="详细数据报告"
       tabIndex={-1}
+      class={covers ? 'open' : ''}
       ref={layer}
     >
       <div class="m-head">
         <h2>详细数据报告</h2>
-        <TextButton onPress={session.closeDetailed}>关闭</TextButton>
+        <TextButton onPress={detailed.close}>关闭</TextButton>
       </div>
-      <iframe title="详细数据报告" sandbox="allow-scripts allow-modals" srcdoc={markup} ref={frame} />
+      {detailed.kept.value.map((report) => (
+        <ReportFrame
+          key={report.content}
+          snapshot={report.snapshot}
+          open={report === open}
+          sameTeacher={sameTeacher}
+        />
+      ))}
     </div>
+  )
+}
+
+interface ReportFrameProps {
+  snapshot: ReportSnapshot
+  open: boolean
+  sameTeacher(): Promise<boolean>
+}
+
+function ReportFrame({ snapshot, open, sameTeacher }: ReportFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [markup, setMarkup] = useState<string>()
+  const [loaded, setLoaded] = useState(false)
+  // Writing a whole school's report takes a while: the teacher sees first that it is on its way.
+  useEffect(() => setMarkup(PE_REPORT.buildHtml(snapshot)), [snapshot])
+  useLayoutEffect(
+    () => (markup && frame.current ? hostReport(frame.current, snapshot, sameTeacher) : undefined),
+    [markup, snapshot, sameTeacher],
+  )
+  return (
+    <>
+      {open && !loaded && <Wait>正在生成详细数据报告…</Wait>}
+      {markup && (
+        <iframe
+          title="详细数据报告"
+          sandbox="allow-scripts allow-modals"
+          srcdoc={markup}
+          class={open ? 'open' : ''}
+          onLoad={() => setLoaded(true)}
+          ref={frame}
+        />
+      )}
+    </>
   )
 }

@@ -16,6 +16,7 @@ import {
   table,
   text,
 } from '../findings.ts'
+import { rowMarks } from '../namesakes.ts'
 
 /** Whether a member has improved, where the two results may be compared at all. */
 export function verdictOf(entry: TeamProgress, { records }: TeamAnalysis) {
@@ -35,15 +36,18 @@ export function progressCells(entry: TeamProgress, analysis: TeamAnalysis): Cell
   return [entry.eventName, cells[verdict], entry.firstDisplay, entry.lastDisplay]
 }
 
+/** Namesakes are told apart by their rows among `members`, which are those of all teams. */
 export function teamPeople(analysis: TeamAnalysis, members: readonly FeedTeamMember[]): Person[] {
+  const marks = rowMarks(members, ({ name, member_id, team_id }) => joined(name || member_id, team_id))
   return analysis.persons.map((person) => {
     const member = members.find(({ member_id }) => member_id === person.memberId)
     const team = analysis.teams.find(({ id }) => id === member?.team_id)
+    const mark = member && marks.get(member)
     return {
       name: nameOf(person),
-      note: joined(team?.name, member?.class_text, member?.status),
+      note: joined(team?.name, member?.class_text, member?.status, mark),
       identified: Boolean(person.memberId),
-      story: () => storyOf(joined(nameOf(person), team?.name), person, analysis),
+      story: () => storyOf(joined(nameOf(person), team?.name, mark), person, analysis),
     }
   })
 }

@@ -48,7 +48,7 @@ export function readTeam({ team }: AnalysisFeed, picks: Picks): Reading {
     rosters.some(PE_M_ANALYSIS_EVIDENCE.duplicateStudent) && DUPLICATE_STUDENT,
   ].filter((warning) => typeof warning === 'string')
   const title = joined(analysis.teams.length === 1 ? analysis.teams[0]?.name : '全部队伍', dates.chosen)
-  return { filters, warnings, findings: teamFindings(title, analysis, narrowed.members) }
+  return { filters, warnings, findings: teamFindings(title, analysis, withNamesOfMessages(team)) }
 }
 
 function narrow(team: FeedTeam, teams: Narrowed<TeamRow>, dates: Narrowed<TeamRow>): FeedTeam {

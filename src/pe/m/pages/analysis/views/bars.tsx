@@ -1,6 +1,6 @@
 import { clamp } from '../../../../../kit/numbers.ts'
 import { Progress } from '../../../../../kit/ui/status/progress.tsx'
-import { type Bar, percent, type Rate } from '../findings.ts'
+import { type Bar, percent, type Rate, type Scale } from '../findings.ts'
 
 export const RateBars = ({ rates }: { rates: readonly Rate[] }) => (
   <ul class="m-lanes an-rates">
@@ -19,10 +19,9 @@ export const RateBars = ({ rates }: { rates: readonly Rate[] }) => (
   </ul>
 )
 
-interface ChartProps {
+interface ChartProps extends Scale {
   label: string
   bars: readonly Bar[]
-  max: number
 }
 
 const MOST_COLUMNS = 5
@@ -39,7 +38,7 @@ export function BarChart(props: ChartProps) {
 const inWords = ({ label, bars }: ChartProps) =>
   `${label}：${bars.map((bar) => `${bar.label} ${bar.text}`).join('，')}`
 
-const shareOf = ({ value }: Bar, max: number) => clamp(value / max, 0, 1)
+const shareOf = ({ value }: Bar, of: number) => clamp(value / of, 0, 1)
 
 function Columns(props: ChartProps) {
   const [ground, tallest] = [8, 6.25]
@@ -85,7 +84,7 @@ function Rows(props: ChartProps) {
           <rect class="an-track" y={`${at * step + 1.5}em`} width="100%" height="0.7em" rx="5" />
           <rect
             y={`${at * step + 1.5}em`}
-            width={`${shareOf(bar, props.max) * 100}%`}
+            width={`${shareOf(bar, props.whole) * 100}%`}
             height="0.7em"
             rx="5"
           />

@@ -67,7 +67,7 @@ function Drawn({ block }: { block: Block }) {
     case 'rates':
       return <RateBars rates={block.rates} />
     case 'chart':
-      return <BarChart label={block.label} bars={block.bars} max={block.max} />
+      return <BarChart {...block} />
     case 'table':
       return <Table columns={block.columns} rows={block.rows} />
     case 'fold':
