@@ -1,6 +1,6 @@
 import { render } from 'preact'
 import { browserEnv } from '../kit/env/browser-env.ts'
-import '../kit/ui/page.css'
+import '../kit/ui/page.ts'
 import { createTraining } from './create-training.ts'
 import { createPageServices } from './page-kit/services.ts'
 import { deskLoader, pageLoaders } from './pages/loaders.ts'

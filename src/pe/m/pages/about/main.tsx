@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB } from '../../hub/hub-entry.ts'
 // The way back leads through the pages that the teacher came by.

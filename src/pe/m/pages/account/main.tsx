@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { phaseLabel } from '../../../../kit/account/phases.ts'
 import { safeSnapshot } from '../../../../kit/account/snapshot.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'

@@ -1,6 +1,6 @@
 import '../../shell/navigation/navigation.ts'
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { ALLOWED_MARK, PE_ADMIN_DASH } from '../../../admin/pe-admin-dash.ts'
 import { PE_MY_WORKBENCH } from '../../../workbench-host/pe-my-workbench.ts'
 import { createConsole } from './console.ts'

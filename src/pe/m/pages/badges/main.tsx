@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { publish } from '../../../../kit/publish.ts'
 import { PE_TEAM_CLOUD } from '../../../team-cloud/pe-team-cloud.ts'

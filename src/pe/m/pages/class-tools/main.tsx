@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { render } from 'preact'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { onDemand } from '../../../../kit/on-demand.ts'

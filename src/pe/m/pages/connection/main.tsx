@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { loadReceipts, MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { PE_M_LOCAL_TRANSFER } from '../../hub/transfer/local-transfer.ts'

@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { ask } from '../../../../kit/ui/layers/question.tsx'
 import { readersFor } from '../../../standard-file/readers.ts'

@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import '../../shell/navigation/navigation.ts'
 import { type ComponentChild, render } from 'preact'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'

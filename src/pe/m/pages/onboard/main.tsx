@@ -1,5 +1,5 @@
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 // Covers the page when the teacher leaves it, as on every page.
 import '../../hub/hub-entry.ts'

@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import '../../timing/motion/motion.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'

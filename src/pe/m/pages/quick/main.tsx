@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
 import { MHUB, watchTeacherContext, withOutboxStorage } from '../../hub/hub-entry.ts'

@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { jpegFrom } from '../../../../kit/photo/jpeg.ts'
 import { tell } from '../../../../kit/ui/layers/question.tsx'

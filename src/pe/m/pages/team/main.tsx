@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import '../../timing/motion/motion.ts'
 import { signal } from '@preact/signals'
 import type { ComponentChild } from 'preact'

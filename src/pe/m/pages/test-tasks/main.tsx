@@ -1,6 +1,6 @@
 import '../../shell/navigation/navigation.ts'
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../kit/ui/layout/card.tsx'
 import { PageHeader } from '../../../../kit/ui/layout/page-header.tsx'

@@ -1,6 +1,6 @@
 import { render } from 'preact'
 import { useState } from 'preact/hooks'
-import '../../../../../src/kit/ui/page.css'
+import '../../../../../src/kit/ui/page.ts'
 import { closeTopLayer } from '../../../../../src/kit/ui/layers/open-layers.ts'
 import { PageHeader, StatePill } from '../../../../../src/kit/ui/layout/page-header.tsx'
 import { TabBar } from '../../../../../src/kit/ui/layout/tab-bar.tsx'
