@@ -44,7 +44,8 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
   followConfig({ page: env.page, hub, life }, (news) => {
     viewUnknown.value = false
     // As long as nothing was begun, the page is as if it had been opened with the news.
-    if (opened.local || first.mode !== 'capture' || work.screen.peek() !== first) return
+    const begun = work.screen.peek() !== first || labelling.processing.peek()
+    if (opened.local || first.mode !== 'capture' || begun) return
     const now = openLineUp(news, opened)
     if (now.state !== 'open') return
     config = news

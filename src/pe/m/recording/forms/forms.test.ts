@@ -83,11 +83,13 @@ test('a note locks at the press, and an empty observation opens on today', async
 })
 
 test.each([
-  ['at once', true, ['committed', false]],
-  ['overnight', false, ['sent', true]],
+  ['at once', 'a new', true, ['committed', false]],
+  ['overnight', 'a new', false, ['sent', true]],
+  ['at once', 'the same', true, ['committed', true]],
+  ['overnight', 'the same', false, ['sent', true]],
 ])(
-  'a note that is booked %s leaves room for that of the next day, without a press',
-  async (_, books, states) => {
+  'a note that is booked %s leaves room for that of the next day on %s page, without a press',
+  async (_, page, books, states) => {
     const world = await pairedPhone()
     const { phone, computer } = world
     computer.books = books
@@ -96,13 +98,15 @@ test.each([
     today.type('n-text', '跑道湿滑')
     today.send()
     await phone.clock.advance(15_000)
-    tab.close()
-    await phone.clock.advance(DAY_MS)
+    if (page === 'the same') tab.hide()
+    else tab.close()
+    phone.clock.setWall(phone.clock.now() + DAY_MS)
     await computer.inbox.settle()
 
-    const next = note((await openPage(world)).deps)
+    const next = page === 'the same' ? today : note((await openPage(world)).deps)
     const { form } = next.tab.value
     expect([today.tab.value.form.phase.value, form.locked.value]).toEqual(states)
+    tab.show()
     await phone.clock.advance(1000)
     const tomorrow = deps.hub.localDate(phone.clock.now())
     expect(form.fields.value.values).toEqual({ 'n-date': tomorrow, 'n-text': '' })

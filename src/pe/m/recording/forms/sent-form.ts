@@ -33,8 +33,8 @@ export interface SentFormTexts {
 export type Phase = 'editing' | 'sending' | 'sent' | 'failed' | 'committed'
 
 /**
- * A form that stays on the phone, locked, until the computer's receipt has come. One that was sent at an earlier
- * visit is then empty and open.
+ * A form that stays on the phone, locked, until the computer's receipt has come. To a teacher who opens the page or
+ * comes back to it after that, it is empty and open.
  */
 export interface SentForm<Fields>
   extends Pick<Form<Fields>, 'fields' | 'locked' | 'trouble' | 'type' | 'keep'> {
@@ -78,7 +78,8 @@ export function openSentForm<Fields extends object>(
       say('bad', texts.notSent + reason)
     },
   })
-  const sentEarlier = form.sent.peek()
+  /** What had been sent when the teacher last came to the page. */
+  let sentEarlier = form.sent.peek()
   const checks = createReceiptChecks(env, deps, () => {
     const sent = form.sent.peek()
     return sent && verdict() !== 'committed' ? [sent.qid] : []
@@ -128,8 +129,18 @@ export function openSentForm<Fields extends object>(
     else say(undefined, '本机待传，或尚未取得电脑原账回执。手机草稿仍保留。')
   }
 
+  /** Phones keep a page open for days: coming back to it is like opening it. */
+  function comeBack(): void {
+    if (form.busy.peek()) return
+    sentEarlier = form.sent.peek()
+    if (phase.peek() === 'committed') form.finish(plan.read({}))
+  }
+
   showNews()
   form.resume()
+  env.page.on('visibilitychange', () => {
+    if (env.page.visible()) life.wait(Promise.resolve()).then(comeBack, () => undefined)
+  })
   checks.news.subscribe(() => {
     // While the page is covered nothing may be touched, and no second event tells of the same answer.
     life.wait(Promise.resolve()).then(showNews, () => undefined)

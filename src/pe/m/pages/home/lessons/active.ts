@@ -74,9 +74,13 @@ export function createActiveLesson({ env, hub, config, kept, scope }: Deps): Act
     entered = next ? readClock({ env, hub }).clock : ''
     // What cannot be kept holds until the page is left.
     attempt(() => {
-      if (next) env.local.set(key, JSON.stringify(next))
-      else env.local.remove(key)
-      env.local.set(enteredKey, entered)
+      if (next) {
+        env.local.set(key, JSON.stringify(next))
+        env.local.set(enteredKey, entered)
+      } else {
+        env.local.remove(key)
+        env.local.remove(enteredKey)
+      }
     })
   }
 

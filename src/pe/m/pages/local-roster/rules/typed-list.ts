@@ -20,7 +20,8 @@ export function parseManual(text: string, className: string): RosterReview {
       continue
     }
     const [number = '', name = '', gender = '', grade = ''] = beginsWithNumber(cells) ? cells : ['', ...cells]
-    if (isTitle(name, className)) refuse('这是标题，不是学生姓名')
+    // From a spreadsheet it comes with the empty cells beside it.
+    if (isTitle(name || number, className)) refuse('这是标题，不是学生姓名')
     if (grade && !GRADE.test(grade)) refuse('年级请填“五年级”“初二”“高一”或“大一”等')
     grid.push([number, name, className, gender, grade])
   }
