@@ -62,6 +62,8 @@ test('with the network cut at the first drawing, a void and a heat wait in the o
   await page.getByLabel('随堂测试项目').selectOption('50米跑')
   await runHeat(page, await fingersOn(page), 2)
   await page.locator(RIGHT).tap()
+  await page.locator(RIGHT).tap()
+  await page.getByRole('dialog').getByRole('button', { name: /结束/ }).tap()
   await expect.poll(async () => (await runner(page, '王浩宇').boundingBox())?.y, ARRIVAL).toBeLessThan(300)
   for (const name of ['孙浩然', '李梓涵']) await runner(page, name).tap()
   await page.getByRole('button', { name: '保存本组 2 人' }).tap()

@@ -80,6 +80,10 @@ test('rope skipping for 45 takes some 180 taps on keys that never move, from the
     await tap('save')
   }
   await expect.poll(() => words(page), PATIENT).toEqual(Array(45).fill('电脑已保存'))
+  expect(await rows(page).locator('b', { hasText: '张敏' }).allTextContents()).toEqual([
+    '90126号 张敏',
+    '90145号 张敏',
+  ])
   const { records, std_snapshots } = computer.entrance()
   expect(records.map(({ name, raw }) => [name, raw])).toEqual(names.map((name, turn) => [name, 184 - turn]))
   expect(
@@ -172,6 +176,25 @@ test('a heat outlasts a full phone, a new student and the end of the app, and ar
   expect(booked(phone)[0]).toBe(190)
   await page.getByText('计次 1 · 已绑 0').waitFor()
 }, 180_000)
+
+test('a timing holds its region; when the computer takes its project away, it can be given up on the page', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page, computer } = phone
+  await phone.open(ENTRANCE)
+  await page.locator('[data-side="left"]').tap()
+  await page.locator('#region-change').tap()
+  await page.getByText('先结束计时再切换项目；已登记成绩会保留').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  computer.control.chooseEntranceStandard('331000', 2026)
+  await openAnew(phone)
+  await page.getByText('另一项目正在计时').waitFor()
+  page.once('dialog', (question) => question.accept())
+  await page.getByRole('button', { name: '放弃原计时' }).tap()
+  await project(page, '1分钟跳绳')
+  await record(page, 0, '150')
+  await expect.poll(() => booked(phone), PATIENT).toEqual([150])
+}, 90_000)
 
 test('withdrawals hold without Wi-Fi, under a sealed batch and under a new standard', async () => {
   const phone = await openPhone({ as: 'browser', size: 'cheap' })

@@ -18,12 +18,18 @@ async function runHeat(page: Page, laps: number, before?: (lap: number) => Promi
     await tap()
     await page.getByText(`计次 ${lap} `).waitFor()
   }
+  await endHeat(page)
+}
+
+async function endHeat(page: Page): Promise<void> {
   const fingers = await fingersOn(page)
   await fingers.down(1, await middleOf(page, '[data-side="right"]'))
   await page.getByRole('dialog').waitFor()
   await fingers.up(1)
   await page.getByRole('dialog').getByRole('button', { name: /结束/ }).tap()
 }
+
+const bind = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}，`) }).tap()
 
 test('跳绳 for the class on a slow phone; a student joins half-way, and the page comes back where it was', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap', throttle: 4 })
@@ -130,7 +136,7 @@ test('50米: no lap is lost to a failing storage; a pasted list saves only what 
     page.evaluate((full) => document.body.setAttribute('data-full', `${full}`), lap === 3),
   )
   const runners = ['孙浩然', '王浩宇', '李梓涵', '周天佑', '张子轩', '刘宇轩']
-  for (const name of runners) await page.getByRole('button', { name: new RegExp(`^${name}，`) }).tap()
+  for (const name of runners) await bind(page, name)
   await button(page, '提交本轮 6 人到电脑').tap()
   await expect.poll(() => results(computer).map((row) => row.split(' ')[1]), ARRIVAL).toEqual(runners)
   await page.reload()
@@ -149,6 +155,46 @@ test('50米: no lap is lost to a failing storage; a pasted list saves only what 
   await expect
     .poll(() => results(computer).slice(7), ARRIVAL)
     .toEqual(['立定跳远 刘宇轩 185', '立定跳远 陈俊杰 176'])
+}, 120_000)
+
+test('800米 of an older exam: the app ends during the race, and the round is left before it is handed in', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  await phone.open(FINAL)
+  await chooseExam(phone.page, '耐力测验')
+  const lap = async (count: number) => {
+    await phone.page.locator('[data-side="left"]').tap()
+    await phone.page.getByText(`计次 ${count} `).waitFor()
+  }
+  await phone.page.locator('[data-side="left"]').tap()
+  await phone.page.waitForTimeout(300)
+  await lap(1)
+  await phone.endApp()
+  await phone.open(FINAL)
+  await lap(2)
+  await endHeat(phone.page)
+
+  const { page, computer } = phone
+  const runners = ['李梓涵', '王浩宇']
+  for (const name of runners) await bind(page, name)
+  const times = await page
+    .locator('#run-roster')
+    .getByText(/^\d:\d\d\.\d\d$/)
+    .allTextContents()
+  await page.locator('.m-back').tap()
+  await page.getByText('还有输入尚未登记为成绩').waitFor()
+  await button(page, '取消').tap()
+  await button(page, '1分钟跳绳').tap()
+  await page.getByText('「800米」还有未提交的成绩').waitFor()
+
+  await phone.open(FINAL)
+  await page.getByText('「耐力测验 · 800米」还有未提交的成绩').waitFor()
+  await button(page, '去处理').tap()
+  await button(page, '提交本轮 2 人到电脑').tap()
+  await expect
+    .poll(() => results(computer), ARRIVAL)
+    .toEqual(runners.map((name, at) => `800米 ${name} ${times[at]}`))
+  await button(page, '1分钟跳绳').tap()
+  expect(await page.getByText('还有未提交的成绩').count()).toBe(0)
 }, 120_000)
 
 test('keys that are held still do not undo a scroll when something above them changes at once', async () => {

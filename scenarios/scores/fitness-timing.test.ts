@@ -1,20 +1,22 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { fingersOn, middleOf, type Point } from '../support/fingers.ts'
-import { answer, FIFTH, PATIENT, results, SEVENTH, SLOWER, says, type } from '../support/fitness.ts'
+import {
+  answer,
+  end,
+  FIFTH,
+  PATIENT,
+  results,
+  rows,
+  runners,
+  SEVENTH,
+  SLOWER,
+  says,
+  start,
+  type,
+} from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 
 const LONG = 120_000
-
-const start = (page: Page) => page.locator('.m-sw-tap-zone[data-side="left"]').tap()
-const rows = (page: Page) => page.locator('#laps > li:not(.m-muted)')
-const runners = (page: Page) => page.locator('#run-roster .m-stu')
-
-async function end(page: Page): Promise<void> {
-  await page.locator('.m-sw-exit').tap()
-  await answer(page, '结束并归零')
-  await page.locator('.m-sw-stage.on').waitFor({ state: 'detached' })
-}
 
 test('eight lanes come in 80 ms apart while the storage fails at the third', { timeout: LONG }, async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap', throttle: SLOWER })

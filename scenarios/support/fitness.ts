@@ -35,6 +35,18 @@ export async function answer(page: Page, words: string | RegExp): Promise<void> 
 
 export const says = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor(PATIENT)
 
+/** Of the stopwatch. */
+export const start = (page: Page) => page.locator('.m-sw-tap-zone[data-side="left"]').tap()
+/** The times that are still on the phone. */
+export const rows = (page: Page) => page.locator('#laps > li:not(.m-muted)')
+export const runners = (page: Page) => page.locator('#run-roster .m-stu')
+
+export async function end(page: Page): Promise<void> {
+  await page.locator('.m-sw-exit').tap()
+  await answer(page, '结束并归零')
+  await page.locator('.m-sw-stage.on').waitFor({ state: 'detached' })
+}
+
 /** The teacher walks out of the Wi-Fi; gives the way back. */
 export function walkAway({ app }: Phone): () => void {
   const { network } = app

@@ -35,6 +35,16 @@ test('runners are tapped in the order in which they came in, while others still 
   await page.getByText('陈俊杰（已是第 1 名，确认就取消）').waitFor()
   await page.getByRole('button', { name: '确认' }).tap()
   await page.getByText('计次 6 · 已绑 1 · 未用 5').waitFor()
+
+  await page.getByRole('button', { name: '保存本组 1 人' }).tap()
+  await page.getByRole('button', { name: '点名字' }).tap()
+  await page.getByRole('button', { name: '张子轩，电脑已保存' }).waitFor()
+
+  // A runner who has his time, and no score yet, is not left behind without a question.
+  await student('陈俊杰').tap()
+  await page.locator('[data-side="right"]').tap()
+  await page.locator('.m-back').tap()
+  await page.getByRole('dialog', { name: '还有输入尚未登记为成绩' }).waitFor()
 })
 
 test('the recording starts the minute of rope skipping, which another app interrupts', async () => {

@@ -70,6 +70,24 @@ test('fingers that overlap on a busy phone are laps of their own, each at its fi
   expect(await timing(page)).toMatchObject({ needsReview: false })
 })
 
+test('a busy phone that is late with the start takes the lap that follows it', async () => {
+  const { page, fingers } = await openStopwatch()
+  const left = await middleOf(page, LEFT)
+  void page.evaluate(() => {
+    const end = performance.now() + 900
+    while (performance.now() < end);
+  })
+  const touches: Promise<number>[] = []
+  for (const finger of [1, 2]) {
+    touches.push(fingers.down(finger, left))
+    void fingers.up(finger)
+    await page.waitForTimeout(300)
+  }
+  await expect.poll(() => laps(page)).toHaveLength(1)
+  const [started = 0, ...lap] = await Promise.all(touches)
+  expectLaps(await laps(page), started, lap)
+})
+
 test('a timing goes on while the phone sleeps and over a reload, and is then to be reviewed', async () => {
   const { phone, page, fingers } = await openStopwatch()
   const started = await start(page, fingers)
@@ -166,6 +184,42 @@ test('the clock runs on under the question whether to end', async () => {
   expectLaps([(await page.evaluate(() => PE_SW.lastResult()?.ms)) ?? 0], started, [asked])
 })
 
+test('a pause moves nothing: the second tap asks for the end, and no student gets a time', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page } = phone
+  await phone.open(FINAL)
+  await page.locator(LEFT).waitFor()
+  const fingers = await fingersOn(page)
+  await start(page, fingers)
+  await tap(page, fingers, LEFT)
+  await page.getByText('计次 1 · 已绑 0').waitFor()
+  const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator(RIGHT).boundingBox()) ?? {}
+  const foot = { x: x + width / 2, y: y + height - 8 }
+  for (const pause of [300, 700, 1000, 1500]) {
+    await fingers.down(1, foot)
+    await fingers.up(1)
+    await page.waitForTimeout(pause)
+    await fingers.down(1, foot)
+    await fingers.up(1)
+    await page.getByRole('dialog', { name: '结束并归零？' }).waitFor()
+    if (pause === 1500) break
+    await answer(page, '取消')
+    await tap(page, fingers, LEFT)
+    await page.locator('#sw-lap').waitFor()
+  }
+  await answer(page, '结束并归零')
+  await page.getByText('上一轮成绩已保留；点左半区开始新的一轮').waitFor()
+  await page.getByText('计次 1 · 已绑 0').waitFor()
+
+  // Why no new timing may start is told for as long as it is true.
+  const refusal = page.getByText('上一轮还有 1 条成绩没提交')
+  await page.locator(LEFT).tap()
+  await refusal.waitFor()
+  await page.getByRole('button', { name: '清除本轮计时' }).tap()
+  await answer(page, '清除 1 条计时成绩')
+  await refusal.waitFor({ state: 'detached' })
+})
+
 test('the lap button is dragged without a lap, stays there, and works from the keyboard', async () => {
   const { page, fingers } = await openStopwatch()
   await start(page, fingers)
@@ -174,6 +228,8 @@ test('the lap button is dragged without a lap, stays there, and works from the k
   for (const step of [20, 60, 100]) await fingers.move(1, { x: x + step, y: y + 4 * step })
   await fingers.up(1)
   expect(await middleOf(page, '#sw-lap')).toEqual({ x: x + 100, y: y + 400 })
+  // Nothing is left of the place that it had.
+  expect(await page.locator('[data-sw-dock]').boundingBox()).toBeNull()
   await page.reload()
   await page.locator('#sw-lap').waitFor()
   expect(await middleOf(page, '#sw-lap')).toEqual({ x: x + 100, y: y + 400 })

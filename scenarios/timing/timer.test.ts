@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { PE_SW as Stopwatch } from '../../src/pe/m/timing/stopwatch/stopwatch.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
+import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone, type PhoneOptions } from '../support/phone.ts'
 import { useUpStorage } from '../support/storage.ts'
 
@@ -108,8 +109,29 @@ test('a countdown is set, locked while it runs, and ends', async () => {
   await page.getByText('时间到').waitFor()
   await page.getByRole('button', { name: '再来一轮' }).tap()
   expect(await page.locator('.m-sw-big').textContent()).toBe('00:01.00')
+  // The address had asked for a new countdown, and no longer does.
+  await page.reload()
+  expect(await page.locator('.m-sw-big').textContent()).toBe('00:01.00')
   await page.getByRole('button', { name: '间歇' }).tap()
   await page.getByText('运动 · 第 1 / 12 段 · 第 1 / 6 组').waitFor()
+})
+
+test('a test that runs is named, and led back to while its clock goes on', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page } = phone
+  await phone.open('class.html?c=五年级3班&cid=c503')
+  await page.getByLabel('随堂测试项目').selectOption('50米跑')
+  await page.locator(LEFT).tap()
+  await page.locator('#sw-lap').waitFor()
+  const started = Date.now()
+  await phone.open('timer.html?c=五年级3班&cid=c503')
+  await page.getByText('另一项目正在计时').waitFor()
+  await page.getByText('50米跑尚未结束，请返回原项目处理。').waitFor()
+  await page.getByRole('button', { name: '保留原电脑计时并重新开始' }).waitFor()
+  await page.getByRole('link', { name: '返回原计时处理' }).tap()
+  await page.waitForURL('**/class.html?*')
+  await page.locator('#sw-lap').waitFor()
+  expect(await page.evaluate(() => PE_SW.elapsed())).toBeGreaterThan(Date.now() - started - 500)
 })
 
 test('keys take laps on this page; that of another class shows whose timing is open, and can drop it', async () => {

@@ -36,7 +36,7 @@ export interface ScorePlace {
 export interface LeaveGuard {
   /** Why the page may neither turn to another class nor open anew with a new roster; empty when it may. */
   refusal(): string
-  /** Something is typed that is no score yet: the way back asks first. */
+  /** Something on the screen is no score yet, typed or timed (`isRoundLeftBehind`): the way back asks first. */
   hasInput(): boolean
   /** What stands on the screen is in the draft: only then the way back lets go of it. */
   isKept(): boolean

@@ -10,7 +10,7 @@ export interface Instant {
 export interface TapReader {
   /** The moment of the contact, however late the page hears of it. */
   touched(event: Pick<Event, 'timeStamp'>): Instant
-  lifted(): void
+  lifted(event: Pick<Event, 'timeStamp'>): Instant
   /** The moment of a click that no finger made; nothing for one that merely follows a touch. */
   clicked(event: Click): Instant | undefined
   /** The moment of any click: where a finger made it, that of its contact. */
@@ -44,8 +44,9 @@ export function createTapReader(clock: Clocks): TapReader {
       contact = tapInstant(event, clock)
       return contact
     },
-    lifted() {
+    lifted(event) {
       lifted = clock.monotonic()
+      return tapInstant(event, clock)
     },
     clicked(event) {
       // Clicks from the keyboard count no presses. Some screen readers do count one, but touch nothing before.

@@ -8,6 +8,7 @@ import { type ClassRoster, unassignedNotice } from '../../recording/class/roster
 import { PageFrame } from '../../recording/start-page.tsx'
 import { PE_SCORE_INPUT } from '../../score-entry/input/score-input.ts'
 import { PE_PINYIN } from '../../score-entry/pinyin/pinyin.ts'
+import { isRoundLeftBehind } from '../../score-page/leave-question.ts'
 import { Said } from '../../score-page/said.tsx'
 import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
 import { CurrentHeat, CurrentStudent, ResultEntry } from './entry/panel.tsx'
@@ -28,14 +29,17 @@ interface PageProps {
 
 export function ClassTestPage({ session, roster, hub, address }: PageProps) {
   const unassigned = unassignedNotice(roster)
-  const { listOpen, entry } = session
+  const { listOpen, entry, heat } = session
   const inHeat = useComputed(() => isHeat(session)).value
   const isChosen = useComputed(() => entry.selected.value !== undefined).value
   const timed = useComputed(
     () => session.item.value.preset.timing === true || openTiming.value !== null,
   ).value
   const open = listOpen.value
-  useEffect(() => PE_SCORE_INPUT.guardReturn(entry.hasUnsaved, session.isKept), [session, entry])
+  useEffect(() => {
+    const hasInput = () => entry.hasUnsaved() || isRoundLeftBehind(heat.bound.peek(), openTiming.peek())
+    PE_SCORE_INPUT.guardReturn(hasInput, session.isKept)
+  }, [session, entry, heat])
   // A run opens without the list that searches by initials, and may be followed by another item on the playground.
   useEffect(() => void PE_PINYIN.load().catch(() => undefined), [])
   return (

@@ -263,8 +263,11 @@ test('a lap that cannot be saved is kept, and a heat is saved in one step', asyn
     heat.roster.assign(1, pupil(4).uid),
     heat.roster.assign(1, pupil(2).uid),
   ]).toEqual([true, false, true])
+  // Chosen before the start: he has his time now, and the next one to be typed is another's.
+  await session.entry.choose(pupil(2))
   heat.save()
   expect([heat.laps.value, shown()]).toEqual([[], ['05 7.92 queued', '03 8.05 queued']])
+  expect(session.entry.selected.value).toBe(pupil(3))
   expect(heat.roster.assign(0, pupil(4).uid)).toBe(false)
   await phone.clock.advance(20_000)
   expect(sent(world)).toEqual(['05 7.92 committed', '03 8.05 committed'])
@@ -339,7 +342,7 @@ test('an item is not left while its draft holds a result that was cleared on the
   expect(await toSprint()).toBe(true)
 })
 
-test('without a computer, scores wait on the phone and are not corrected', async () => {
+test('without a computer, scores wait on the phone, and one is corrected by deleting it first', async () => {
   const world = hubPhone()
   const { phone, run } = world
   const { hub } = createHub(phone.openTab({ address: ADDRESS }).env)
@@ -351,6 +354,9 @@ test('without a computer, scores wait on the phone and are not corrected', async
   expect([shown(), session.stuck.value]).toEqual([['01 100 local'], ''])
   expect([await enter(0, '110'), session.message.value?.text]).toEqual([
     false,
-    '请用原教师账号连接原电脑后修改；当前输入已保留',
+    '请点右上“历史”删除这条，再重新登记；当前输入已保留',
   ])
+  const [entry] = session.history.entries.value
+  if (entry) await run(session.withdrawing.remove(entry))
+  expect([await enter(0, '110'), shown()]).toEqual([true, ['01 110 local']])
 })

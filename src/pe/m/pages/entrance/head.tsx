@@ -42,7 +42,12 @@ export function ExamChoice({ session, place, changeRegion }: ChoiceProps) {
         projects={{ label: '中考项目，左右滑动查看更多', chips }}
       />
       <div class="entrance-region">
-        <button type="button" id="region-change" title="更改地区和届别" onClick={changeRegion}>
+        <button
+          type="button"
+          id="region-change"
+          title="更改地区和届别"
+          onClick={() => choice.mayChangeRegion() && changeRegion()}
+        >
           <span id="region-line">{regionLine(exam)}</span>
           <b>更改</b>
         </button>

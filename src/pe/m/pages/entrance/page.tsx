@@ -5,6 +5,7 @@ import { ScoreFrame, type ScorePlace } from '../../score-page/frame.tsx'
 import { timingSource } from '../../score-page/heat/timing-key.ts'
 import { RopeCue } from '../../score-page/run/rope-cue.tsx'
 import { Said } from '../../score-page/said.tsx'
+import { UnsentElsewhere } from '../../score-page/unsent-elsewhere.tsx'
 import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
 import { ManualEntry } from './entry/entry-card.tsx'
 import { LiveBoard } from './entry/live-board.tsx'
@@ -25,6 +26,7 @@ interface Props {
 export function EntrancePage({ env, session, place, changeRegion }: Props) {
   const { exam } = session
   const project = session.book.project.value
+  const left = session.heat.elsewhere.value
   // Another page's timing holds everything up: its card shows the way back to it.
   const hasTiming = useComputed(() => openTiming.value !== null).value
   return (
@@ -37,6 +39,7 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
       <div id="submission-state" class="entrance-said">
         <Said message={session.message} notice={session.notice} />
       </div>
+      {left && <UnsentElsewhere label={left.name} onGo={() => session.choice.chooseProject(left)} />}
       {project && (isRun(project) || hasTiming) && <RunPanel session={session} project={project} />}
       <ManualEntry session={session} />
       <RopeCue

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import type { KeyStore } from '../../../../kit/env/env.ts'
 import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
 import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { timingKey } from '../../score-page/heat/timing-key.ts'
+import type { OpenTiming } from '../../timing/stopwatch/record.ts'
 import { openExam, projectOf } from './opening/exam.ts'
 import { tidyDrafts } from './records/tidy.ts'
+import { timedOf } from './run/heat.ts'
 import { createSession } from './session.ts'
 import { draftId } from './work/draft.ts'
 
@@ -18,7 +21,10 @@ function fillStorage(local: KeyStore, partOfKey: string): void {
   }
 }
 
-async function openEntrance(world: World, { region = '', address = ADDRESS, fullFor = '' } = {}) {
+async function openEntrance(
+  world: World,
+  { region = '', address = ADDRESS, fullFor = '', timing = null as OpenTiming | null } = {},
+) {
   const { tab, parts } = await openRecording(world, address)
   if (fullFor) fillStorage(tab.env.local, fullFor)
   const override = region ? { region, cohort: 0 } : undefined
@@ -26,7 +32,7 @@ async function openEntrance(world: World, { region = '', address = ADDRESS, full
   const opened = openExam(config, new URL(address), { catalogue: createCatalogue(), override, year: 2026 })
   if (opened.state !== 'open') throw new Error(opened.state)
   const { exam } = opened
-  const session = createSession({ ...parts, exam, timing: () => null })
+  const session = createSession({ ...parts, exam, timing: () => timing })
   tidyDrafts(parts, draftId(exam))
   parts.hub.mountChrome()
   const { entry, choice, standing, heat, withdrawing } = session
@@ -163,6 +169,55 @@ test('booked records leave the draft, outlast their receipts, and are withdrawn 
   const [, record, tombstone] = world.computer.inbox.records().map(({ data }) => Object.entries(data))
   expect(tombstone).toEqual([...(record ?? []), ['deleted', true], ['deleted_at', expect.any(String)]])
   expect(world.computer.entrance.rows()).toMatchObject([{ raw: 158, unit: '次', score: '7' }])
+})
+
+test('a race holds its project and region; afterwards the way leads back to its round, and the way out asks', async () => {
+  const world = await pairedPhone()
+  const { session: first } = await openEntrance(world)
+  const girls = first.exam.projects.find(({ gender, unit }) => gender === '女' && unit === '秒')
+  if (!girls) throw new Error('The girls run nothing')
+  const key = timingKey(timedOf(first.exam, girls), undefined, new URL(ADDRESS))
+
+  const during = await openEntrance(world, { timing: { key, running: true } as OpenTiming })
+  const { choice, book } = during.session
+  const runner = during.session.exam.pupils.all.findIndex(({ sex }) => sex === '女')
+  during.run([runner])
+  expect([book.project.value?.name, choice.mayChangeRegion()]).toEqual([girls.name, false])
+  expect(during.session.guard.hasInput()).toBe(false)
+
+  const { session } = await openEntrance(world)
+  expect([session.choice.mayChangeRegion(), session.guard.hasInput()]).toEqual([true, true])
+  const forBoth = session.exam.projects.find(({ gender }) => gender !== '女' && gender !== '男')
+  if (forBoth) session.choice.chooseProject(forBoth)
+  session.choice.chooseSex('男')
+  expect(session.guard.hasInput()).toBe(false)
+  const { value: left } = session.heat.elsewhere
+  if (left) session.choice.chooseProject(left)
+  expect([left?.name, session.choice.sex.value, session.heat.bound.value]).toEqual([girls.name, '女', 1])
+})
+
+test('two tabs on one class keep each other’s booked records, and either withdraws them', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const first = await openEntrance(world)
+  const settle = () => phone.clock.advance(SETTLED_MS)
+  await first.rope(0, '158')
+  await settle()
+  const second = await openEntrance(world)
+  // The draft is soon as the second tab has found it, and so may be written there.
+  const turn = first.session.entry.selected.value ?? first.pupil(1)
+  for (const count of ['160', '161']) {
+    await first.rope(1, count)
+    await settle()
+  }
+  await run(first.session.entry.pick(turn))
+  await second.rope(2, '170')
+  await settle()
+  expect(second.listed().sort()).toEqual(['158 committed', '160 committed', '161 committed', '170 committed'])
+  await second.withdraw(160)
+  await settle()
+  const { listed } = await openEntrance(world)
+  expect(listed().sort()).toEqual(['158 committed', '161 committed', '170 committed'])
 })
 
 test('a record that was withdrawn before its refusal goes by itself, and holds up no later one', async () => {

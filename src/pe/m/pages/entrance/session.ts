@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import type { EntranceProject } from '../../../entrance/standard.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
@@ -75,11 +76,15 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
   const { send } = recorder
   const withdrawing = createWithdrawing({ hub, life, handOver, book, shelf, standing, mayRecord, send, say })
   const watch = createReceiptWatch({ hub, standing, message, say })
-  const choice = createChoice({ exam, book, mayRecord, stopwatchOpen, hasOpenWork, say })
+  const timedProject = () => {
+    const open = ownTiming(timing())
+    const isTimed = (project: EntranceProject) =>
+      timingKey(timedOf(exam, project), open, env.page.address()) === open?.key
+    return exam.projects.find(isTimed)
+  }
+  const choice = createChoice({ exam, book, mayRecord, stopwatchOpen, hasOpenWork, timedProject, say })
 
-  const open = ownTiming(timing())
-  const timed =
-    open && exam.projects.find((one) => timingKey(timedOf(exam, one), open, env.page.address()) === open.key)
+  const timed = timedProject()
   if (timed) choice.returnTo(timed)
   if (book.misfit && !book.blocked) say('warn', book.misfit, { action: { label: '知道了', press: hush } })
   keepUp({ page: env.page, life, book, standing, withdrawing, watch, send })

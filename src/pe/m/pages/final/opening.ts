@@ -6,11 +6,11 @@ import type { BlockedKind } from '../../score-entry/class-scope/score-classes.ts
 import type { ScorePlace } from '../../score-page/frame.tsx'
 import { openScorePage } from '../../score-page/opening.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
-import type { StopwatchState } from '../../timing/stopwatch/record.ts'
+import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createSession, type FinalSession } from './session.ts'
 import { createSetUp, type SetUp } from './set-up/set-up.ts'
 import { PROJECTS_ARRIVED } from './words.ts'
-import { firstChosen } from './work/choice.ts'
+import { firstChosen, timedChosen } from './work/choice.ts'
 import { offeredExams } from './work/exams.ts'
 import { notedPlace, notePlace } from './work-place.ts'
 import { createFileCheck, type FileCheck } from './workspace/file-check.ts'
@@ -56,7 +56,7 @@ export function openFinalPage({ env, hub, drafts, life, timing, isReloaded, show
   const { roster, task } = opened
   const exams = offeredExams(config, task)
   const before = isReloaded ? notedPlace(env) : undefined
-  const first = firstChosen(exams, before)
+  const first = timedChosen(exams, opened, ownTiming(timing()), address) ?? firstChosen(exams, before)
   const session = first && createSession({ env, hub, drafts, life, roster, task, exams, first, timing })
   const place = { ...bare, roster, guard: session?.guard }
   if (before?.isNew && first?.exam.id === before.examId) session?.say('ok', PROJECTS_ARRIVED)

@@ -6,16 +6,23 @@ import {
   pairedPhone,
   type World,
 } from '../../recording/testing/open-recording.ts'
+import { timingKey } from '../../score-page/heat/timing-key.ts'
+import type { OpenTiming } from '../../timing/stopwatch/record.ts'
 import { openFinalPage } from './opening.ts'
 
 const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-async function openExam(world: World, itemName = '跳绳') {
+async function openPage(world: World, timing: OpenTiming | null = null) {
   const { tab, parts } = await openRecording(world, ADDRESS)
+  const page = openFinalPage({ ...parts, timing: () => timing, isReloaded: false, showTop() {} })
+  return { tab, parts, ...page }
+}
+
+async function openExam(world: World, itemName = '跳绳') {
+  const { tab, parts, session, setUp } = await openPage(world)
   const { hub, drafts } = parts
   hub.sheet = async () => 'yes'
-  const { session, setUp } = openFinalPage({ ...parts, timing: () => null, isReloaded: false, showTop() {} })
   const item = session?.book.exam.value.items.find(({ name }) => name === itemName)
   if (!session || !setUp || !item) throw new Error('The class has no such exam')
   session.choice.switchItem(item)
@@ -236,4 +243,41 @@ test('a draft of an earlier roster, locked by an earlier version, is handed over
   const again = await openExam(world)
   await phone.clock.advance(10_000)
   expect(sheets(again)).toEqual([])
+})
+
+test('a running race decides what the page opens on; once it is over, the way leads back until it is handed in', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const opened = async (timing?: OpenTiming) => {
+    const { session } = await openPage(world, timing)
+    if (!session) throw new Error('The class has no exam')
+    await phone.clock.advance(2000)
+    const { choice, exams, book, leftElsewhere } = session
+    return {
+      ...session,
+      turnTo: (id: string) => choice.switchBatch(exams.find((exam) => exam.id === id) ?? book.exam.peek()),
+      where: () => [book.item.value.name, leftElsewhere.value?.item.name],
+    }
+  }
+  const first = await opened()
+  first.turnTo('final-endurance')
+  const key = timingKey(first.timed.value, undefined, new URL(ADDRESS))
+
+  const during = await opened({ key, running: true } as OpenTiming)
+  expect(during.where()).toEqual(['800米', undefined])
+  during.heat.lap(200_000)
+  during.heat.roster().assign(0, 'stu-50301')
+  expect(during.guard.hasInput()).toBe(false)
+
+  const after = await opened()
+  expect([after.where(), after.guard.hasInput()]).toEqual([['50米', '800米'], false])
+  if (after.leftElsewhere.value) after.choice.goTo(after.leftElsewhere.value)
+  expect([after.where(), after.guard.hasInput()]).toEqual([['800米', undefined], true])
+  after.turnTo('final-sum')
+  expect(after.where()).toEqual(['立定跳远', '800米'])
+  after.turnTo('final-endurance')
+  after.heat.submitRun()
+  after.turnTo('final-sum')
+  await phone.clock.advance(20_000)
+  expect([after.where(), sent(world)]).toEqual([['立定跳远', undefined], ['王浩宇 3:20.00']])
 })

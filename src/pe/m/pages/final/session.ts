@@ -20,10 +20,11 @@ import { createEntry, type Entry } from './entry/entry.ts'
 import { followLiveGrade } from './entry/live-grade.ts'
 import { createHeat, type Heat } from './run/heat.ts'
 import { PAIR_CHANGED } from './words.ts'
-import { type Book, type Chosen, openBook, runPid } from './work/book.ts'
+import { type Book, type Chosen, openBook, timedOf } from './work/book.ts'
 import { type Choice, createChoice } from './work/choice.ts'
 import type { Exam } from './work/exams.ts'
 import { followNotice, leaveGuard } from './work/guard.ts'
+import { followLeftRounds } from './work/left-rounds.ts'
 import { type Pupil, pupilsOf, sortPupils } from './work/pupils.ts'
 import { followStandings, type Standing, unmirroredOf, waitingOf } from './work/standings.ts'
 import { createSubmissions, type Submissions } from './work/submissions.ts'
@@ -51,6 +52,8 @@ export interface FinalSession {
   readonly notice: ReadonlySignal<Message | undefined>
   /** Nothing can be added to the open sheet; the notice says why. */
   readonly stopped: ReadonlySignal<boolean>
+  /** Another item with times that nobody has handed in. */
+  readonly leftElsewhere: ReadonlySignal<Chosen | undefined>
   readonly choice: Choice
   readonly entry: Entry
   readonly heat: Heat
@@ -135,7 +138,7 @@ export function createSession(deps: Deps): FinalSession {
     say,
   })
 
-  const timed = computed((): Timed => ({ domain: 'final', roster, task, pid: runPid(book.opened.value) }))
+  const timed = computed(() => timedOf({ roster, task }, book.opened.value))
   const ownKey = () => timingKey(timed.value, ownTiming(timing()), env.page.address())
   const isTiming = () => ownTiming(timing())?.key === ownKey()
   const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
@@ -163,6 +166,8 @@ export function createSession(deps: Deps): FinalSession {
     hush()
     void submissions.send()
   }
+
+  const leftRounds = followLeftRounds({ env, life, exams, book })
 
   goOn()
   news.subscribe(() => {
@@ -192,11 +197,22 @@ export function createSession(deps: Deps): FinalSession {
     message,
     notice: followNotice({ life, book, submissions, voids, reload: () => env.page.reload() }),
     stopped: computed(() => life.ended.value !== '' || book.opened.value.blocked),
-    choice: createChoice({ life, book, isTiming, mayRecord, opened: goOn, say }),
+    leftElsewhere: leftRounds.elsewhere,
+    choice: createChoice({
+      life,
+      book,
+      isTiming,
+      mayRecord,
+      opened(left) {
+        leftRounds.look(left)
+        goOn()
+      },
+      say,
+    }),
     entry,
     heat: createHeat({ book, pupils: listed, standings, entry, mayRecord, isTiming, say }),
     submissions,
-    guard: leaveGuard({ life, book, entry, submissions, hasUnsettledRun }),
+    guard: leaveGuard({ life, book, entry, submissions, hasUnsettledRun, timing }),
     timed,
     anyTimingOpen: () => timing() !== null,
     mayRecord,

@@ -4,7 +4,8 @@ import { createHub } from '../../hub/create-hub.ts'
 import { openPage } from '../../recording/page-life.ts'
 import { pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
-import type { StopwatchLap } from '../../timing/stopwatch/record.ts'
+import type { StopwatchLap, StopwatchResult } from '../../timing/stopwatch/record.ts'
+import { dayBatchId, phoneBatchMeta } from './opening/batches.ts'
 import { openTest } from './opening/open-test.ts'
 import { createSession } from './session.ts'
 import { fitnessContextFor } from './timed/own-timing.ts'
@@ -13,6 +14,7 @@ import { stuckText } from './work/sending.ts'
 
 const ROPE = 'c=五年级3班&cid=c503&b=fit-school&p=rope_skip_1min'
 const SPRINT = 'c=五年级3班&cid=c503&b=fit-school&p=run_50m_s'
+const PLAIN = 'c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
 async function openFitness({ phone, run }: World, query = ROPE) {
@@ -38,6 +40,13 @@ async function openFitness({ phone, run }: World, query = ROPE) {
   hub.mountChrome()
   const item = session.item.value
   const pupil = pupilsOf(opened.test)
+  const origin = {
+    key: 'fitness:run_50m_s',
+    formContext: life.binding.formScope,
+    businessContext: fitnessContextFor(opened.test, item.sheet.batch.id, 'run_50m_s'),
+    needsReview: false,
+  }
+  const roundId = () => item.sheet.work.peek().timedRoundId || 'round'
   return {
     ...item,
     tab,
@@ -50,9 +59,10 @@ async function openFitness({ phone, run }: World, query = ROPE) {
       return item.entry.save()
     },
     lap(ms: number, more: Partial<StopwatchLap> = {}) {
-      const businessContext = fitnessContextFor(opened.test, item.sheet.batch.id, 'run_50m_s')
-      const origin = { key: 'fitness:run_50m_s', formContext: life.binding.formScope, businessContext }
-      item.round.lap({ ...origin, ms, needsReview: false, ...more } as StopwatchLap, 'round')
+      item.round.lap({ ...origin, ms, ...more } as StopwatchLap, roundId())
+    },
+    end(ms: number, laps = 0) {
+      item.round.stop({ ...origin, ms, roundId: roundId(), laps: Array(laps) } as StopwatchResult)
     },
     async wait(seconds: number) {
       for (let tick = 0; tick < seconds; tick++)
@@ -146,6 +156,23 @@ test('a booked retest is shown, though the computer was last read before it', as
   expect(lines.value[2]).toMatchObject({ phoneValue: '', computerValue: '126' })
   await world.run(enter(2, '140', true).then(() => wait(12)))
   expect(lines.value[2]).toMatchObject({ phoneValue: '140', statusText: '电脑已保存' })
+})
+
+test('a result that still waits on the phone can be deleted only once the computer has it', async () => {
+  const world = await pairedPhone()
+  const { enter, wait, menu, pupil, desk } = await openFitness(world)
+  const { origin } = world.computer
+  const said: string[] = []
+  desk.hub.snack = (text) => void said.push(text)
+  const remove = () => world.run(menu(pupil(2)).then(() => wait(12)))
+  world.computer.origin = 'http://192.168.1.99:1'
+  await world.run(enter(2, '126').then(() => wait(1)))
+  await remove()
+  world.computer.origin = origin
+  await world.run(wait(40))
+  await remove()
+  expect(said).toEqual(['成绩还没存到电脑，存好后才能删除', expect.stringContaining('已提交删除')])
+  expect(sent(world)).toEqual(['03 126', 'void'])
 })
 
 test('a refused deletion keeps the result and says why', async () => {
@@ -258,14 +285,66 @@ test('rows outlast a changed roster; that of a student who left waits for anothe
   expect((await openFitness(world, SPRINT)).sheet.rows.value).toHaveLength(2)
 })
 
-test('a time taken after a pause holds up an official test, and stays', async () => {
+test('a time taken after a pause stays behind in an official test, and holds up no other', async () => {
   const world = await pairedPhone()
   const page = await openFitness(world, SPRINT)
-  page.lap(8000, { resumed: true })
-  page.finishOrder.adapter.assign(0, page.pupil(0).key)
+  const laps: Partial<StopwatchLap>[] = [{ needsReview: true }, {}, { resumed: true }]
+  for (const [at, lap] of laps.entries()) {
+    page.lap(8000 + at * 1000, lap)
+    page.finishOrder.adapter.assign(at, page.pupil(at).key)
+  }
+  await world.run(page.commits.submit().then(() => page.wait(12)))
+  expect(sent(world)).toEqual(['01 8,02 9'])
+  expect(page.said()).toBeUndefined()
   await world.run(page.commits.submit())
   expect(page.said()).toContain('正式体测存在暂停后继续的成绩')
-  expect(page.sheet.rows.value).toHaveLength(1)
+  expect(page.sheet.rows.value).toMatchObject([{ raw: 10, resumed: true }])
+
+  // Nor does it after a retest that was given up.
+  page.desk.hub.sheet = async () => 'retest'
+  await world.run(page.menu(page.pupil(0)))
+  for (const [at, lap] of [{ resumed: true }, {}].entries()) {
+    page.lap(7000 + at * 100, lap)
+    page.finishOrder.adapter.assign(at + 1, page.pupil(at * 3).key)
+  }
+  await world.run(page.menu(page.pupil(0)))
+  await world.run(page.commits.submit().then(() => page.wait(12)))
+  expect(sent(world)).toEqual(['01 8,02 9', '04 7.1'])
+})
+
+test('in a batch of the day a pause neither marks nor holds back, also once the computer has it', async () => {
+  const world = await pairedPhone()
+  const batch_id = dayBatchId('2026-09-01')
+  Object.assign(world.computer.school.fitnessBatches[0] ?? {}, { batch_id })
+  await world.run((await openFitness(world, PLAIN)).desk.hub.getConfig(true))
+  const query = `${PLAIN}&b=${batch_id}`
+  const { sheet, lap, finishOrder, commits, pupil, wait } = await openFitness(world, query)
+  lap(8000, { resumed: true })
+  finishOrder.adapter.assign(0, pupil(0).key)
+  expect(sheet).toMatchObject({ batch: { isNew: false }, rows: { value: [{ needsReview: false }] } })
+  await world.run(commits.submit().then(() => wait(12)))
+  expect(sent(world)).toEqual(['01 8'])
+})
+
+test('one runner alone has his time by start and end, also where lanes were used before', async () => {
+  const world = await pairedPhone()
+  const { sheet, round, lanes, lap, end, pupil, wait } = await openFitness(world, SPRINT)
+  const lineUp = (...places: number[]) => places.map((at, lane) => lanes.bind(lane + 1, pupil(at).key))
+  lineUp(0, 1)
+  round.begin()
+  end(1000)
+  expect(sheet.rows.value).toEqual([])
+  round.begin()
+  for (const lane of [1, 2]) lap(8000 + lane * 100, { meta: { lane } })
+  end(9000, 2)
+  expect(sheet.rows.value).toEqual([])
+  round.begin()
+  end(8400)
+  expect(sheet.rows.value).toMatchObject([{ raw: 8.4, ids: [] }])
+  expect(lineUp(2, 3)).toEqual([true, true])
+  expect(lanes.frozen.value).toBe(false)
+  await world.run(wait(12))
+  expect(sent(world)).toEqual(['01 8.1', '02 8.2'])
 })
 
 test('a retest begun over the stopwatch ends with a turn to another item', async () => {
@@ -285,7 +364,7 @@ test('a retest begun over the stopwatch ends with a turn to another item', async
 
 test('a group that was begun locks the plan, and only the exit leads back to the whole class', async () => {
   const world = await pairedPhone()
-  const { planning, groups, lanes, lap, pupil, said } = await openFitness(world, SPRINT)
+  const { planning, finishOrder, groups, lanes, lap, pupil, said, wait } = await openFitness(world, SPRINT)
   planning.continueWithNext()
   expect([lanes.bind(2, pupil(0).key), lanes.bind(5, pupil(0).key), lanes.bind(5, pupil(8).key)]).toEqual([
     true,
@@ -298,14 +377,34 @@ test('a group that was begun locks the plan, and only the exit leads back to the
   expect([planning.changePlan({ groupSize: 4 }), planning.turnTo(-1)]).toEqual([false, false])
   await world.run(planning.skipGroup())
   expect([groups.plan.value.groupIndex, lanes.runner(2)]).toEqual([1, undefined])
-  await world.run(planning.exitGroups())
+  expect(finishOrder.adapter.group?.set({ mode: 'all' })).toBe(true)
+  await world.run(wait(1))
   expect(groups.chosen.value).toBeUndefined()
+})
+
+test('a round that was left leads back from another item and from another batch, until it is handed in', async () => {
+  const world = await pairedPhone()
+  const { session, sheet, lap, commits, finishOrder, pupil } = await openFitness(world, SPRINT)
+  const { elsewhere, offers, item } = session
+  const goBack = () => elsewhere.value && session.goTo(elsewhere.value)
+  const turnAway = () => session.desk.test.projects.slice(1, 2).forEach(session.switchProject)
+  lap(8000)
+  finishOrder.adapter.assign(0, pupil(0).key)
+  expect(elsewhere.value).toBeUndefined()
+  turnAway()
+  expect(elsewhere.value?.label).toBe('50米')
+  for (const today of offers.value.slice(0, 1)) session.switchBatch(today)
+  expect(elsewhere.value?.label).toContain('全校体测')
+  goBack()
+  expect(item.value.sheet).toMatchObject({ id: sheet.id, rows: { value: [{ ids: [pupil(0).key] }] } })
+  await world.run(commits.submit())
+  turnAway()
+  expect(elsewhere.value).toBeUndefined()
 })
 
 test("yesterday's batch stays on offer while it holds a row, and drafts without work go", async () => {
   const world = await pairedPhone()
-  const plain = 'c=五年级3班&cid=c503'
-  const sprint = await openFitness(world, plain)
+  const sprint = await openFitness(world, PLAIN)
   sprint.lap(8000)
   const rope = await openFitness(world)
   await world.run(rope.enter(0, '100').then(() => rope.wait(12)))
@@ -313,10 +412,46 @@ test("yesterday's batch stays on offer while it holds a row, and drafts without 
   rope.tab.close()
   await world.phone.clock.advance(DAY_MS)
 
-  const today = await openFitness(world, `${plain}&b=fit-school`)
+  const today = await openFitness(world, `${PLAIN}&b=fit-school`)
   await world.run(today.wait(5))
-  expect(today.session.offers[0]).toMatchObject({ id: sprint.sheet.batch.id, isNew: true })
+  expect(today.session.offers.value[0]).toMatchObject({ id: sprint.sheet.batch.id, isNew: true })
   const next = await openFitness(world)
-  expect(next.desk.shelf.ids).toEqual([sprint.sheet.id])
+  expect(next.desk.shelf.ids.filter(next.desk.shelf.peek)).toEqual([sprint.sheet.id])
   expect(next.standing.completion(next.pupil(0).key)).toBe('received')
+})
+
+test('left open over night, the page follows the day unless work holds it', async () => {
+  const world = await pairedPhone()
+  const { tab, desk, session, sheet, lap, commits, finishOrder, pupil, wait } = await openFitness(
+    world,
+    PLAIN,
+  )
+  const chip = () => {
+    const { id } = session.item.value.sheet.batch
+    return session.offers.value.find((offer) => offer.id === id)?.label
+  }
+  const [day, todays] = [desk.hub.localDate(), chip()]
+  async function sleepUntil(date: string) {
+    tab.hide()
+    desk.hub.localDate = () => date
+    tab.show()
+    await world.run(wait(1))
+  }
+  lap(8000)
+  await sleepUntil('2099-01-05')
+  expect(chip()).toBe(phoneBatchMeta(dayBatchId(day)).round)
+  finishOrder.adapter.assign(0, pupil(0).key)
+  await world.run(commits.submit().then(() => wait(12)))
+  expect(sent(world)).toEqual(['01 8'])
+  await sleepUntil('2099-01-06')
+  expect(chip()).toBe(todays)
+  expect(session.item.value.sheet.project).toBe(sheet.project)
+
+  // Left in view after a way back that named the day's batch, it has turned by itself before the first start.
+  const { page } = tab.env
+  page.rewriteAddress(`${page.address().href}&b=${session.item.value.sheet.batch.id}`)
+  desk.hub.localDate = () => '2099-01-07'
+  await world.run(wait(10))
+  const { round, sheet: todaySheet } = session.item.value
+  expect([todaySheet.batch.id, round.begin()]).toEqual(['m-2099-01-07', todaySheet.work.value.timedRoundId])
 })

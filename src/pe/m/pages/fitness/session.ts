@@ -8,29 +8,30 @@ import { followComputerRows } from '../../score-page/computer-rows.ts'
 import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
+import { followDay } from './day.ts'
 import type { Desk } from './desk.ts'
 import { type ItemTest, openItem } from './item-test.ts'
 import { createModes } from './modes.ts'
 import { openBatchChoice } from './opening/batch-choice.ts'
-import type { Batch, BatchOffer } from './opening/batches.ts'
+import { type Batch, type BatchOffer, isDayBatch } from './opening/batches.ts'
 import type { FitnessTest } from './opening/open-test.ts'
 import type { FitnessProject } from './opening/projects.ts'
 import { scoreContext } from './overview/computer-values.ts'
 import { fitnessTimerMatches, timedItem } from './timed/own-timing.ts'
 import { createVoice } from './voice.ts'
-import { unfinishedBatches } from './work/find-draft.ts'
 import { unsentIn } from './work/sending.ts'
 import { openShelf } from './work/shelf.ts'
 import { tidyDrafts } from './work/tidy.ts'
+import { type Elsewhere, unfinishedBatches, unfinishedElsewhere, unfinishedIn } from './work/unfinished.ts'
 import { hasResults } from './work/work.ts'
 
 /** One class going through its items. Signals are what the screen shows, functions what a tap does. */
 export interface FitnessSession {
   readonly desk: Desk
   readonly item: ReadonlySignal<ItemTest>
-  readonly offers: readonly BatchOffer[]
-  /** Day batches in which the class had results that were never submitted when the page opened. */
-  readonly unfinished: readonly string[]
+  readonly offers: ReadonlySignal<readonly BatchOffer[]>
+  /** Results of the class that nobody has handed in, and that are not on the screen. */
+  readonly elsewhere: ReadonlySignal<Elsewhere | undefined>
   /** An open timing that this page must not use. */
   readonly foreignTiming: ReadonlySignal<StopwatchState | undefined>
   /** Why numbered results could not leave their draft; empty while nothing holds them up. */
@@ -41,6 +42,7 @@ export interface FitnessSession {
   isUnderWay(): boolean
   switchProject(project: FitnessProject): void
   switchBatch(batch: Batch): boolean
+  goTo(place: Elsewhere): void
   chooseMode(timingMode: boolean): void
   /** Puts a doubtful draft out of the way, after asking, and begins anew. */
   setDraftAside(): Promise<void>
@@ -68,10 +70,14 @@ export function createSession(deps: SessionDeps): FitnessSession {
   const query = env.page.address().searchParams
   const voice = createVoice(env, { hub, life })
   const shelf = openShelf(env, drafts, formScope)
-  const unfinished = test.task ? [] : unfinishedBatches(shelf, test)
-  const batches = openBatchChoice(test, { hub, drafts, asked: query.get('b') ?? '', unfinished })
+  const batches = openBatchChoice(test, {
+    hub,
+    drafts,
+    asked: () => env.page.address().searchParams.get('b') ?? '',
+    unfinished: () => unfinishedBatches(shelf, test),
+  })
 
-  const batch = signal(batches.first)
+  const batch = signal(batches.open())
   const timing = computed(() => {
     const open = ownTiming(openTiming.value)
     return open && fitnessTimerMatches({ env, formScope }, test, batch.value.id, open) ? open : undefined
@@ -128,8 +134,45 @@ export function createSession(deps: SessionDeps): FitnessSession {
     })
   }
 
+  /** As at an opening, but in place: out of the Wi-Fi a phone's browser could not load the page again. */
+  function turnToToday(): void {
+    const before = batch.peek()
+    const isHeld = timing.peek() !== undefined || unfinishedIn(shelf, test, before.id).length > 0
+    // The way back to a timing names the day's batch, which is no choice of the teacher's.
+    if (!isHeld && isDayBatch(before.id)) forgetAskedBatch()
+    const now = batches.open(isHeld ? before : undefined)
+    if (now.id !== before.id) turnTo(now, project.peek())
+  }
+
+  function forgetAskedBatch(): void {
+    const address = env.page.address()
+    if (!address.searchParams.has('b')) return
+    address.searchParams.delete('b')
+    env.page.rewriteAddress(address.href)
+  }
+
+  function switchProject(next: FitnessProject): void {
+    if (next === project.peek() || !life.holds()) return
+    if (timing.peek()) voice.refuse('请先停表，再切换项目')
+    else if (!item.peek().sheet.keep()) voice.refuse('当前项目草稿保存失败，未切换项目')
+    else turnTo(batch.peek(), next)
+  }
+
+  function switchBatch(next: Batch, nextProject = project.peek()): boolean {
+    if (!life.holds()) return false
+    if (timing.peek() || (!batch.peek().unavailable && isUnderWay())) {
+      return voice.refuse('当前考试还有计时或待提交成绩，请先处理后再切换')
+    }
+    if (!item.peek().sheet.keep()) return voice.refuse('当前考试草稿保存失败，未切换考试')
+    turnTo(next, nextProject)
+    batches.remember(next)
+    forgetAskedBatch()
+    return true
+  }
+
   const isUnderWay = () => timing.peek() !== undefined || hasResults(item.peek().sheet.work.peek())
   const retry = () => void (life.holds() && sendAll())
+  followDay({ clock: env.clock, page: env.page, hub, life, turn: turnToToday })
   env.clock.every(RETRY_MS, () => sending.stuck.peek() && retry())
   env.clock.after(TIDY_MS, () => void tidyDrafts(desk, (id) => id === item.peek().sheet.id))
 
@@ -137,32 +180,17 @@ export function createSession(deps: SessionDeps): FitnessSession {
     desk,
     item,
     offers: batches.offers,
-    unfinished,
+    elsewhere: computed(() => unfinishedElsewhere(shelf, test, batches.offers.value, item.value.sheet)),
     foreignTiming: computed(() => (timing.value ? undefined : (openTiming.value ?? undefined))),
     stuck: sending.stuck,
     retry,
     isUnderWay,
     chooseMode: (timingMode) => modes.choose(item.peek().sheet, timingMode),
-    switchProject(next) {
-      if (next === project.peek() || !life.holds()) return
-      if (timing.peek()) voice.refuse('请先停表，再切换项目')
-      else if (!item.peek().sheet.keep()) voice.refuse('当前项目草稿保存失败，未切换项目')
-      else turnTo(batch.peek(), next)
-    },
-    switchBatch(next) {
-      if (!life.holds()) return false
-      if (timing.peek() || (!batch.peek().unavailable && isUnderWay())) {
-        return voice.refuse('当前考试还有计时或待提交成绩，请先处理后再切换')
-      }
-      if (!item.peek().sheet.keep()) return voice.refuse('当前考试草稿保存失败，未切换考试')
-      turnTo(next, project.peek())
-      batches.remember(next)
-      const address = env.page.address()
-      if (address.searchParams.has('b')) {
-        address.searchParams.delete('b')
-        env.page.rewriteAddress(address.href)
-      }
-      return true
+    switchProject,
+    switchBatch,
+    goTo(place) {
+      if (place.batch === batch.peek()) switchProject(place.project)
+      else switchBatch(place.batch, place.project)
     },
     async setDraftAside() {
       const { sheet } = item.peek()

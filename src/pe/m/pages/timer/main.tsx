@@ -1,5 +1,6 @@
+import { effect } from '@preact/signals'
 import { render } from 'preact'
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
 import { createKeepAwake, requestWakeLock } from '../../timing/device/keep-awake.ts'
@@ -8,7 +9,7 @@ import { PE_SW, SW_MOUNT_FAB } from '../../timing/stopwatch/stopwatch.ts'
 import { createCounting } from './counting.ts'
 import { createLapRecord, stopwatchKey } from './lap-record.ts'
 import { TimerPage } from './page.tsx'
-import { classPage, readAddress } from './timer-address.ts'
+import { classPage, readAddress, withoutMode } from './timer-address.ts'
 
 const env = browserEnv()
 const { mode, source, home } = readAddress(env.page.address())
@@ -23,6 +24,10 @@ const counting = createCounting(
   },
   mode,
 )
+// From now on, a reload goes on with this timer, and begins no other one.
+effect(() => {
+  if (counting.mode.value !== 'stopwatch') env.page.rewriteAddress(withoutMode(env.page.address()))
+})
 // A full phone may lose the copy in the list, but never a lap: the keys stay while the run goes on.
 const keys = volumeKeys(
   () => PE_SW.volumeReady(key) && (!laps.shown.value.unsaved || laps.shown.value.running),
@@ -36,6 +41,7 @@ function mountStopwatch(host: Element): void {
     simpleRing: true,
     context: '通用计时',
     confirmStop: false,
+    otherTiming: 'return',
     beforeStart: laps.begin,
     onLap: laps.follow,
     onStop: laps.follow,

@@ -19,6 +19,12 @@ export function readAddress({ searchParams: query }: URL): TimerAddress {
   }
 }
 
+export function withoutMode(address: URL): string {
+  const kept = new URL(address)
+  kept.searchParams.delete('mode')
+  return kept.href
+}
+
 /** The class that a round of laps belongs to. */
 export function classOf(source: string): { c: string; cid: string; pcid: string } {
   const [c, cid, pcid] = JSON.parse(source) as string[]

@@ -1,5 +1,7 @@
+import type { ReadonlySignal } from '@preact/signals'
 import type { ComponentChildren } from 'preact'
 import { RUN_HINTS } from '../../timing/device/volume-keys.ts'
+import type { Round } from '../../timing/run-roster/round.ts'
 import { ownTiming } from '../../timing/stopwatch/record.ts'
 import { PE_SW } from '../../timing/stopwatch/stopwatch.ts'
 import { RunCard } from '../run/card.tsx'
@@ -7,6 +9,8 @@ import { type Timed, timingKey, timingSource } from './timing-key.ts'
 
 /** What the stopwatch asks of a page and tells it. One timing is one round. */
 export interface TimedHeat {
+  /** Of the round on the screen. */
+  readonly laps: ReadonlySignal<Round>
   /** Why no new timing may start; empty when it may. */
   refusesStart(): string
   lap(ms: number): void
@@ -37,6 +41,7 @@ export function HeatCard({ timed, label, heat, ready, children }: Props) {
           if (reason) throw new Error(reason)
           return undefined
         },
+        pending: heat.laps,
         onLap: heat.lap,
         onStop(ms, _, { laps }) {
           if (!laps?.length) heat.lap(ms)

@@ -1,7 +1,7 @@
 import type { ClassRoster } from '../../recording/class/roster.ts'
 import type { TestTask } from '../../score-entry/test-task/rules.ts'
 import type { OpenTiming } from '../../timing/stopwatch/record.ts'
-import { isSamePage } from '../run/way-back.ts'
+import { isSamePage } from '../../timing/stopwatch/way-back.ts'
 
 /** What a timing of an exam page is for: it is never taken over by another class, task or project. */
 export interface Timed {

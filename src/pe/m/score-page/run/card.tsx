@@ -6,9 +6,8 @@ import type { StateChange } from '../../timing/stopwatch/shared.ts'
 import { openTiming, PE_SW } from '../../timing/stopwatch/stopwatch.ts'
 import type { StopwatchMountOptions } from '../../timing/stopwatch/view.ts'
 import { cardKeys, type KeyUse } from './keys.ts'
-import { putStopwatchBack, showStudents } from './scrolling.ts'
+import { clearOfStrip, keepRoom, putStopwatchBack, showStudents } from './scrolling.ts'
 import { RunStrip } from './strip.tsx'
-import { wayBack } from './way-back.ts'
 import './run.css'
 
 export interface RunCardProps {
@@ -25,12 +24,10 @@ export interface RunCardProps {
   children?: ComponentChildren
 }
 
-/** Time for the second tap that ends a paused timing: it must not land on a student. */
-const SECOND_TAP_MS = 500
-
 /**
  * The stopwatch of a score page, one at a time. While it runs, the lap button is docked in a strip that stays in
- * view. After a heat the students come into view: the `RunRoster`, or else the element marked `data-after-run`.
+ * view. On a pause nothing moves: the second tap, which ends the timing, must not land on a student. After the end the
+ * students come into view: the `RunRoster`, or else the element marked `data-after-run`.
  */
 export function RunCard(props: RunCardProps) {
   const { stopwatch, keys, id = 'run-sw', children } = props
@@ -49,11 +46,7 @@ export function RunCard(props: RunCardProps) {
 
   function follow(change: StateChange): void {
     if (change !== 'recover') stoodAt.current = host.current?.getBoundingClientRect().top
-    clearTimeout(showing.current)
-    const hasLaps = !!ownTiming(PE_SW.running())?.laps.length
-    if (change === 'stop' || (change === 'pause' && hasLaps)) {
-      showing.current = setTimeout(showStudents, change === 'pause' ? SECOND_TAP_MS : 0)
-    }
+    if (change === 'stop') showing.current = setTimeout(showStudents)
     cardKeys.sync()
   }
 
@@ -63,9 +56,8 @@ export function RunCard(props: RunCardProps) {
     PE_SW.mount(host.current, {
       ...now(),
       confirmSheet: true,
-      get otherTiming() {
-        return otherTiming()
-      },
+      // A timing of another item or class is never dropped from here.
+      otherTiming: 'keep',
       stopHint: () => now().stopHint?.(),
       beforeStart: () => now().beforeStart?.(),
       onLap: (...lap) => now().onLap?.(...lap),
@@ -84,12 +76,15 @@ export function RunCard(props: RunCardProps) {
   useLayoutEffect(
     () => () => {
       clearTimeout(showing.current)
+      keepRoom(0)
       cardKeys.lendTo(undefined)
     },
     [],
   )
   useLayoutEffect(() => {
-    if (host.current && stoodAt.current !== undefined) putStopwatchBack(host.current, stoodAt.current)
+    if (host.current && stoodAt.current !== undefined) {
+      putStopwatchBack(host.current, clearOfStrip(host.current, stoodAt.current))
+    }
     stoodAt.current = undefined
   }, [running])
 
@@ -115,11 +110,4 @@ function KeyWords({ first }: { first: string }) {
       </p>
     </>
   )
-}
-
-/** A timing of another item or class is never dropped from here. */
-function otherTiming(): NonNullable<StopwatchMountOptions['otherTiming']> {
-  const open = ownTiming(PE_SW.running())
-  const back = open && wayBack(open, new URL(location.href))
-  return { note: '原班级计时已保留，请返回原班级处理。', ...(back && { back }) }
 }

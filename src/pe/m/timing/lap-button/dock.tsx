@@ -1,6 +1,6 @@
 import './floating.css'
 
-/** Holds the place of the lap button while a timing runs, until the teacher drags it elsewhere. */
+/** Holds the place of the lap button while a timing runs. The button closes it while it stands elsewhere. */
 export const LapDock = ({ laps }: { laps: number }) => (
   <div class="m-row sw-dock">
     <div data-sw-dock="" />

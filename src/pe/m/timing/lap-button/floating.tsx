@@ -109,10 +109,14 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
     if (!box) return
     // Whoever closes a view may have taken the button away with it.
     if (box.isConnected) {
-      draw()
-      move(placeButton(spot, size(), settings.spot, surroundings(size())))
+      settle()
       placePanel()
     } else remove()
+  }
+
+  function settle(): void {
+    draw()
+    move(placeButton(spot, size(), settings.spot, surroundings(size(), settings.spot)))
   }
 
   function move(to: Spot): void {
@@ -139,9 +143,9 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
     move({ left: finger.from.left + dx, top: finger.from.top + dy })
   }
 
-  function lift({ pointerId }: PointerEvent): void {
-    taps.lifted()
-    const finger = letGo(pointerId)
+  function lift(event: PointerEvent): void {
+    taps.lifted(event)
+    const finger = letGo(event.pointerId)
     if (finger?.drags) {
       change({ spot: { left: Math.round(spot.left), top: Math.round(spot.top) } })
       placePanel()
@@ -158,8 +162,7 @@ export function createLapFab({ clock, settings: store, lap, holdLap }: Deps): La
   function change(next: Partial<FabSettings>): void {
     settings = { ...settings, ...next }
     keepFabSettings(store, settings)
-    draw()
-    move(placeButton(spot, size(), settings.spot, surroundings(size())))
+    settle()
   }
 
   function reset(): void {
@@ -210,8 +213,9 @@ function dockOnPage(): HTMLElement | undefined {
   return document.querySelector<HTMLElement>('[data-sw-dock]') ?? undefined
 }
 
-function surroundings(size: number): Surroundings {
+function surroundings(size: number, chosen: Spot | undefined): Surroundings {
   const dock = dockOnPage()
+  if (dock) dock.hidden = chosen !== undefined
   dock?.style.setProperty('--lap-size', `${size}px`)
   return {
     view: viewSize(),

@@ -58,9 +58,17 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
   let asking = false
   let stopPainting: Stop = () => {}
   let stopFlash: Stop = () => {}
+  let stopFollowing: Stop = () => {}
 
   const view = () =>
-    viewOf(stopwatch.whose(), stopwatch.running(), options, stopwatch.lastStop() !== undefined)
+    viewOf({
+      whose: stopwatch.whose(),
+      state: stopwatch.running(),
+      unplaced: stopwatch.unplaced,
+      options,
+      here: page.address,
+      stoppedHere: stopwatch.lastStop() !== undefined,
+    })
 
   const phase = () => {
     const shown = view()
@@ -89,7 +97,6 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
         }}
         needsReview={needsReview}
         error={error || (drawnUnsaved ? SAVE_FAILED : '')}
-        otherTiming={options.otherTiming}
         onGo={() => go(instantNow(clock))}
         onPause={() => pause(instantNow(clock))}
         onDiscard={discard}
@@ -147,8 +154,14 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     if (error || before) draw()
   }
 
-  function go(at: Instant): void {
-    if (phase() === 'idle') startedAt = clock.monotonic()
+  function forget(): void {
+    if (!error) return
+    error = ''
+    draw()
+  }
+
+  function go(at: Instant, lifted = at): void {
+    if (phase() === 'idle') startedAt = lifted.m
     run(() => stopwatch.start(options.label, options.key, at))
   }
 
@@ -225,10 +238,13 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
       error = ''
       stopwatch.serve(given)
       draw()
+      stopFollowing()
+      stopFollowing = given.pending?.subscribe(forget) ?? (() => {})
     },
     unmount(element) {
       if (host !== element) return
       stopPainting()
+      stopFollowing()
       render(null, element)
       host = undefined
       deps.whileRunning(false)

@@ -4,14 +4,13 @@ import { Card } from '../../../../kit/ui/layout/card.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { NOT_CONFIRMED } from './shared.ts'
 import { type StageProps, StopwatchStage } from './stage.tsx'
-import type { Phase, StopwatchMountOptions, StopwatchView } from './view.ts'
+import type { Phase, StopwatchView } from './view.ts'
 
 export interface PanelProps {
   view: StopwatchView
   stage: Omit<StageProps, 'phase' | 'caption' | 'hint'>
   needsReview: ReadonlySignal<boolean>
   error: string
-  otherTiming: StopwatchMountOptions['otherTiming']
   onGo: () => void
   onPause: () => void
   onDiscard: (label: string) => void
@@ -32,14 +31,14 @@ export function StopwatchPanel(props: PanelProps) {
   )
 }
 
-function Face({ view, stage, needsReview, otherTiming, ...actions }: PanelProps) {
+function Face({ view, stage, needsReview, ...actions }: PanelProps) {
   switch (view.kind) {
     case 'unsettled':
       return <Notice tone="warn">{NOT_CONFIRMED}</Notice>
     case 'foreign':
       return <ForeignTiming archive={view.archive} onArchive={actions.onArchive} />
     case 'otherProject':
-      return <OtherProject label={view.label} instead={otherTiming} onDiscard={actions.onDiscard} />
+      return <OtherProject {...view} {...actions} />
     case 'stage':
       return (
         <>
@@ -100,27 +99,22 @@ function UnseenControls({ phase, onGo, onPause, onEnd }: ControlProps) {
   )
 }
 
-interface OtherProjectProps {
-  label: string
-  instead: StopwatchMountOptions['otherTiming']
-  onDiscard: PanelProps['onDiscard']
-}
+type OtherProjectProps = Omit<Extract<StopwatchView, { kind: 'otherProject' }>, 'kind'> &
+  Pick<PanelProps, 'onDiscard' | 'onArchive'>
 
-function OtherProject({ label, instead, onDiscard }: OtherProjectProps) {
+function OtherProject({ label, back, aside, onDiscard, onArchive }: OtherProjectProps) {
   return (
     <div class="m-sw-conflict">
       <Card title="另一项目正在计时" icon="timer">
         <p>{label || '未命名项目'}尚未结束，请返回原项目处理。</p>
-        {instead ? (
-          <>
-            <p>{instead.note}</p>
-            {instead.back && <Button href={instead.back}>返回原计时处理</Button>}
-          </>
-        ) : (
+        {!aside && <p>原班级计时已保留，请返回原班级处理。</p>}
+        {back && <Button href={back}>返回原计时处理</Button>}
+        {aside === 'discard' && (
           <button type="button" class="m-btn ghost bad" data-sw-discard="" onClick={() => onDiscard(label)}>
             放弃原计时
           </button>
         )}
+        {aside === 'archive' && <ArchiveButton kind="detached" onArchive={onArchive} />}
       </Card>
     </div>
   )
@@ -135,12 +129,19 @@ function ForeignTiming({ archive, onArchive }: ForeignProps) {
     <div class="m-sw-conflict">
       <Card title="有一份其他账号、原电脑或旧版计时尚未处理" icon="timer">
         <p>当前环境不能继续或登记这份计时；请切回原账号和电脑核对。</p>
-        {archive && (
-          <Button look="ghost" onPress={() => onArchive(archive)}>
-            {archive === 'unowned' ? '保留旧计时并重新开始' : '保留原电脑计时并重新开始'}
-          </Button>
-        )}
+        {archive && <ArchiveButton kind={archive} onArchive={onArchive} />}
       </Card>
     </div>
+  )
+}
+
+function ArchiveButton({
+  kind,
+  onArchive,
+}: Pick<PanelProps, 'onArchive'> & { kind: 'unowned' | 'detached' }) {
+  return (
+    <Button look="ghost" onPress={() => onArchive(kind)}>
+      {kind === 'unowned' ? '保留旧计时并重新开始' : '保留原电脑计时并重新开始'}
+    </Button>
   )
 }

@@ -62,6 +62,8 @@ export interface SharedStopwatch {
   running(): StopwatchState | null
   /** Whose the open timing is; nothing without one. */
   whose(): Belonging | undefined
+  /** The teacher's own timing, found on a page without the hub, which cannot tell whether the computer is the same. */
+  unplaced(): StopwatchRecord | undefined
   /** The clock of this page's timing at little cost, for drawing. */
   glance(at?: Instant): TimerSnapshot | undefined
   elapsed(at?: Instant): number
@@ -351,6 +353,10 @@ export function createSharedStopwatch({ env, hub, haptic }: Deps): SharedStopwat
       }
     },
     whose,
+    unplaced() {
+      const { scope, formContext } = owner()
+      return formContext === '' && whose() === 'detached' ? store.read(scope) : undefined
+    },
     glance: (at) => open?.timer.snapshot(at),
     elapsed: (at) => own()?.timer.snapshot(at).elapsedMs ?? 0,
     lastResult() {

@@ -37,7 +37,7 @@ describe('a finger', () => {
   ])('while %s, on the %s half', (now, side, expected) => {
     phase = now
     presses.down(1, side, at(1))
-    presses.up(1, true)
+    presses.up(1, true, at(1))
     expect(done).toEqual(expected)
   })
 
@@ -46,17 +46,17 @@ describe('a finger', () => {
     presses.down(1, 'left', at(1))
     presses.cancel(1)
     presses.down(2, 'left', at(2))
-    presses.up(2, false)
+    presses.up(2, false, at(2))
     expect(done).toEqual([])
   })
 
   test('on the running clock is a lap wherever it lifts, and if it is taken away, but not if it swipes', () => {
     phase = 'running'
     for (const finger of [1, 2, 3]) presses.down(finger, 'left', at(finger))
-    presses.up(1, false)
+    presses.up(1, false, at(1))
     presses.cancel(2)
     presses.swipe(3)
-    presses.up(3, true)
+    presses.up(3, true, at(3))
     expect(done).toEqual(['lap 1', 'lap 2'])
   })
 
@@ -66,7 +66,7 @@ describe('a finger', () => {
     await phone.clock.advance(599)
     expect(done).toEqual([])
     await phone.clock.advance(1)
-    presses.up(1, true)
+    presses.up(1, true, at(1))
     expect(done).toEqual(['end 1'])
   })
 })
@@ -77,6 +77,6 @@ test('fingers that overlap each count, and each means what it saw', () => {
   presses.down(2, 'left', at(2))
   presses.down(3, 'right', at(3))
   presses.down(4, 'right', at(4))
-  for (const finger of [1, 2, 3, 4]) presses.up(finger, true)
+  for (const finger of [1, 2, 3, 4]) presses.up(finger, true, at(finger))
   expect(done).toEqual(['lap 1', 'lap 2', 'pause 3'])
 })

@@ -10,8 +10,8 @@ export interface StageActions {
   lap(at: Instant): void
   /** A lap whose finger is still down, and may yet swipe. */
   holdLap(at: Instant): HeldLap
-  /** Starts, or goes on after a pause. */
-  go(at: Instant): void
+  /** Starts, or goes on after a pause. `lifted`: when the finger had left the glass. */
+  go(at: Instant, lifted: Instant): void
   pause(at: Instant): void
   end(at: Instant): void
 }
@@ -20,7 +20,7 @@ export interface StageActions {
 export interface StagePresses {
   down(finger: number, side: Side, at: Instant): void
   /** `inside`: the finger lifted over the half that it had touched. */
-  up(finger: number, inside: boolean): void
+  up(finger: number, inside: boolean, at: Instant): void
   /** The finger has gone on to scroll the page: it asks for nothing. */
   swipe(finger: number): void
   /** The system has taken the finger away. A lap still counts: a lost one is worse than a false one. */
@@ -54,9 +54,9 @@ export function createStagePresses(
     return press
   }
 
-  function press(side: Side, at: Instant): void {
+  function press(side: Side, at: Instant, lifted = at): void {
     const now = phase()
-    if (side === 'left') now === 'running' ? actions.lap(at) : actions.go(at)
+    if (side === 'left') now === 'running' ? actions.lap(at) : actions.go(at, lifted)
     else if (now === 'running') actions.pause(at)
     else if (now === 'paused') actions.end(at)
   }
@@ -75,10 +75,10 @@ export function createStagePresses(
         presses.set(finger, { ...touched, stopWaiting: clock.after(LONG_PRESS_MS, longPress) })
       }
     },
-    up(finger, inside) {
-      const lifted = take(finger)
-      if (lifted?.lap) lifted.lap.take()
-      else if (lifted && inside && lifted.phase === phase()) press(lifted.side, lifted.at)
+    up(finger, inside, at) {
+      const ended = take(finger)
+      if (ended?.lap) ended.lap.take()
+      else if (ended && inside && ended.phase === phase()) press(ended.side, ended.at, at)
     },
     swipe: (finger) => take(finger)?.lap?.drop(),
     cancel: (finger) => take(finger)?.lap?.take(),

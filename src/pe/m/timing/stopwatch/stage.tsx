@@ -47,9 +47,8 @@ export function StopwatchStage(props: StageProps) {
       if (swipes.move(event)) presses.swipe(event.pointerId)
     },
     onPointerUp: (event: TargetedPointerEvent<HTMLElement>) => {
-      taps.lifted()
       swipes.up(event)
-      presses.up(event.pointerId, isOver(event))
+      presses.up(event.pointerId, isOver(event), taps.lifted(event))
     },
     // The browser would take a quick swipe for a fling of its own, and the next tap for its end.
     onTouchMove: (event: TouchEvent) => running && event.cancelable && event.preventDefault(),

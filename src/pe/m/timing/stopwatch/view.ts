@@ -1,6 +1,8 @@
+import type { ReadonlySignal } from '@preact/signals'
 import type { Belonging } from './owner.ts'
-import type { StopwatchState } from './record.ts'
+import type { StopwatchRecord, StopwatchState } from './record.ts'
 import type { TimingOptions } from './shared.ts'
+import { linkTo, wayBack } from './way-back.ts'
 
 /** What a page says about the stopwatch that it shows. */
 export interface StopwatchMountOptions extends TimingOptions {
@@ -22,10 +24,12 @@ export interface StopwatchMountOptions extends TimingOptions {
   simpleRing?: boolean
   motion?: boolean
   /**
-   * For pages that must not drop another project's timing: stands in place of the button that would,
-   * with the way back where there is one.
+   * What the notice of another project's timing offers. Unless given, it can only be dropped; `return` leads back to
+   * it as well, and `keep` leaves no other choice, as long as there is another address to go to.
    */
-  otherTiming?: { note: string; back?: string }
+  otherTiming?: 'return' | 'keep'
+  /** What a new timing may have to wait for: once it has changed, a refusal to start is no longer shown. */
+  pending?: ReadonlySignal<unknown>
 }
 
 export type Phase = 'idle' | 'running' | 'paused'
@@ -33,25 +37,37 @@ export type Phase = 'idle' | 'running' | 'paused'
 /** What the panel draws. */
 export type StopwatchView =
   | { kind: 'stage'; phase: Phase; caption: string; hint: string }
-  | { kind: 'otherProject'; label: string }
+  | {
+      kind: 'otherProject'
+      label: string
+      back: string | undefined
+      aside: 'discard' | 'archive' | undefined
+    }
   | { kind: 'foreign'; archive: 'unowned' | 'detached' | undefined }
   | { kind: 'unsettled' }
 
-export function viewOf(
-  whose: Belonging | undefined,
-  state: StopwatchState | null,
-  options: StopwatchMountOptions,
-  stoppedHere: boolean,
-): StopwatchView {
+interface Seen {
+  whose: Belonging | undefined
+  state: StopwatchState | null
+  /** The teacher's own timing that a page without the hub cannot place. */
+  unplaced: () => StopwatchRecord | undefined
+  options: StopwatchMountOptions
+  here: () => URL
+  stoppedHere: boolean
+}
+
+export function viewOf({ whose, state, unplaced, options, here, stoppedHere }: Seen): StopwatchView {
   if (whose === 'unsettled') return { kind: 'unsettled' }
   if (state?.foreignScope) {
+    const own = unplaced()
+    if (own) return otherProject(own, 'archive', options, here())
     return { kind: 'foreign', archive: whose === 'unowned' || whose === 'detached' ? whose : undefined }
   }
   if (state) {
     const otherKey = state.key !== '' && (options.key ?? '') !== '' && state.key !== options.key
     const otherContext =
       options.matchBusinessContext === true && state.businessContext !== (options.businessContext ?? '')
-    if (otherKey || otherContext) return { kind: 'otherProject', label: state.label }
+    if (otherKey || otherContext) return otherProject(state, 'discard', options, here())
   }
   const phase = state ? (state.running ? 'running' : 'paused') : 'idle'
   const name = options.displayLabel || options.label
@@ -63,8 +79,25 @@ export function viewOf(
   }
 }
 
+function otherProject(
+  { label, origin }: StopwatchRecord,
+  aside: 'discard' | 'archive',
+  { otherTiming }: StopwatchMountOptions,
+  here: URL,
+): StopwatchView {
+  const back = otherTiming && wayBack(origin, here)
+  // Whoever stands there already is held for good by a timing that must not be dropped.
+  const isHere = back === linkTo(here)
+  return {
+    kind: 'otherProject',
+    label,
+    back: isHere ? undefined : back,
+    aside: otherTiming === 'keep' && !isHere ? undefined : aside,
+  }
+}
+
 function hintFor(phase: Phase, stoppedHere: boolean): string {
   if (phase === 'running') return '点左半区计次，点右半区暂停'
   if (phase === 'paused') return '已暂停，点左半区继续'
-  return stoppedHere ? '上一轮成绩在上方；点左半区开始新的一轮' : '点左半区开始'
+  return stoppedHere ? '上一轮成绩已保留；点左半区开始新的一轮' : '点左半区开始'
 }

@@ -44,6 +44,7 @@ export function HeatPanel({ session, address }: { session: ClassTestSession; add
           if (reason) throw new Error(reason)
           return undefined
         },
+        pending: heat.laps,
         onLap: heat.lap,
         onStop(ms, _, { laps }) {
           if (hasScores(laps)) return
@@ -69,8 +70,10 @@ function rosterOf({ heat, pupils, standings, item }: ClassTestSession): RunRoste
   const sentWords = (uid: string) => {
     const standing = standings.value.get(uid)
     if (!standing) return {}
-    const { refused, unsent } = standing
-    return { sent: refused ? '电脑拒收，待核对' : unsent ? '手机待重试' : '已存手机待核对' }
+    const { refused, unsent, state } = standing
+    if (refused) return { sent: '电脑拒收，待核对' }
+    if (unsent) return { sent: '手机待重试' }
+    return { sent: state === 'committed' ? '电脑已保存' : '已存手机待核对' }
   }
   return {
     ...heat.roster,

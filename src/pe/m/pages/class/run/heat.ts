@@ -5,7 +5,8 @@ import { boundLaps, lapSeconds, type Round, withLap } from '../../../timing/run-
 import { readResult, timeText } from '../entry/results.ts'
 import type { Scoring } from '../entry/scoring.ts'
 import type { TestBook } from '../test/book.ts'
-import { type ClassTest, type Pupil, rowOf } from '../test/class-test.ts'
+import { type ClassTest, type Pupil, rowOf, withTyped } from '../test/class-test.ts'
+import { pupilAfter } from '../test/pupils.ts'
 
 /** Times on their way from the stopwatch to the runners. */
 export interface Heat {
@@ -104,11 +105,16 @@ export function createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, se
           ? '该学生已有另一条登记，不能按同分数认领计次；请核对原记录'
           : scoring.record(test, item, pupil, lap.seconds)
         if (typeof recorded === 'string') trouble ||= recorded
-        else test = { ...recorded, laps: recorded.laps.filter((one) => one !== lap) }
+        else {
+          const laps = recorded.laps.filter((one) => one !== lap)
+          test = { ...withTyped(recorded, pupil.uid, ''), laps }
+        }
       }
-      // One step: a lap is either still a lap or already a score, whatever happens to the phone.
       const saved = laps.peek().length - test.laps.length
-      if (!book.change(test)) return
+      // The turn passes on from whoever has a time by now.
+      const next = rowOf(test, test.selected) && pupilAfter(pupils, test, test.selected)
+      // One step: a lap is either still a lap or already a score, whatever happens to the phone.
+      if (!book.change({ ...test, selected: next?.uid ?? test.selected })) return
       if (trouble) say('warn', `本组未全部存入手机待传队列，剩余计次已保留：${trouble}`)
       else say('ok', `本组 ${saved} 人的成绩已保存`)
       send()

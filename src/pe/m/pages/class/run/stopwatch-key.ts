@@ -1,5 +1,5 @@
-import { isSamePage } from '../../../score-page/run/way-back.ts'
 import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
+import { isSamePage } from '../../../timing/stopwatch/way-back.ts'
 import type { TestItem } from '../test/items.ts'
 
 /** What a timing of this page is for. */

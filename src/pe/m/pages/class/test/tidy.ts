@@ -1,7 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { pause } from '../../../../../kit/time/pause.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import { openDraft } from '../../../recording/drafted-state.ts'
+import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { ReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
@@ -14,8 +14,6 @@ import { isEmpty, restore } from './draft.ts'
 
 /** A test that is left alone for longer than this is over. */
 const OVER_AFTER_MS = 7 * 86_400_000
-/** Reading them all at once would hold up whoever is typing. */
-const PAUSE_MS = 50
 
 interface Deps {
   env: Pick<Env, 'local' | 'clock'>
@@ -36,9 +34,7 @@ interface Deps {
 export async function tidyTests(deps: Deps): Promise<void> {
   const { env, drafts, life, scope, book } = deps
   for (const kind of ['class', 'class-session']) {
-    for (const id of draftIds(env, drafts, { kind, scope })) {
-      await pause(env.clock, PAUSE_MS)
-      if (!life.holds()) return
+    for await (const id of oneByOne(env.clock, life, draftIds(env, drafts, { kind, scope }))) {
       if (kind !== 'class' || id !== book.kept.peek().id) await tidyOne(deps, kind, id)
     }
   }

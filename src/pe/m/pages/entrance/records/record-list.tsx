@@ -11,6 +11,7 @@ import { ComputerScores } from '../../../score-page/computer-scores.tsx'
 import { PEPageFeedback } from '../../../shell/feedback/page-feedback.ts'
 import { shownValue } from '../entry/results.ts'
 import type { EntranceSession } from '../session.ts'
+import { distinctName } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
 import { isExpected, LISTED_AT_ONCE, listRecord, statusText, summaryOf } from './listing.ts'
 import type { Withdrawing } from './withdrawing.ts'
@@ -87,15 +88,15 @@ function Row({ session, hub, attempt, project }: Props & { attempt: Attempt; pro
     if (name.current) return hub.press(name.current, () => void withdraw(withdrawing, attempt)).cancel
     return undefined
   }, [hub, withdrawing, attempt])
+  const pupil = exam.pupils.ownerOf(record)
   const retest = () => {
-    const pupil = exam.pupils.ownerOf(record)
     if (pupil) void entry.pick(pupil)
   }
   const { text, unit } = shownValue(record, project)
   const id = record.record_id
   return (
     <div class="m-score m-lap" data-record-id={id} data-student-uid={record.student_uid} data-state={state}>
-      <b ref={name}>{record.name}</b>
+      <b ref={name}>{pupil ? distinctName(pupil) : record.name}</b>
       <span class="m-num">
         {text} {unit && <small>{unit}</small>}
       </span>

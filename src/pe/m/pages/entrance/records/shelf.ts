@@ -41,40 +41,53 @@ const VOLUME_SIZE = 100
 export function openShelf(drafts: FormDrafts, { exam, scope }: { exam: Exam; scope: string }): Shelf {
   // Under another table or another version of the task, the class begins anew.
   const name = [draftId(exam), exam.snapshotKey, exam.task?.revision, exam.task?.ruleFingerprint].join(':')
-  const read = (at: number) => unpack(drafts.read(KIND, `${name}:${at}`, scope))
   const volumes: Attempt[][] = []
-  for (let volume = read(0); volume; volume = read(volumes.length)) volumes.push(volume)
-  const attempts = signal(volumes.flat().filter(({ record }) => recordFits(record, exam)))
+  const attempts = signal<readonly Attempt[]>([])
+  const show = () => {
+    attempts.value = volumes.flat().filter(({ record }) => recordFits(record, exam))
+  }
 
+  /** As another tab may have left it. What is known of it stays the same object. */
+  const read = (at: number): Attempt[] | undefined => {
+    const known = new Map(volumes[at]?.map((attempt) => [attempt.record.record_id, attempt]))
+    const stored = unpack(drafts.read(KIND, `${name}:${at}`, scope))
+    return stored?.map((attempt) => known.get(attempt.record.record_id) ?? attempt)
+  }
+  /** From the last known volume on: those before it grow no more. */
+  const catchUp = () => {
+    let at = Math.max(0, volumes.length - 1)
+    for (let volume = read(at); volume; volume = read(at)) volumes[at++] = volume
+    show()
+  }
   const write = (at: number, volume: Attempt[]) => {
     try {
       drafts.write(KIND, `${name}:${at}`, pack(volume), scope)
-      volumes[at] = volume
-      return true
     } catch {
       return false
     }
+    volumes[at] = volume
+    show()
+    return true
   }
 
+  catchUp()
   return {
     attempts,
     add(booked) {
-      const known = new Set(attempts.peek().map(({ record }) => record.record_id))
+      catchUp()
+      const known = new Set(volumes.flat().map(({ record }) => record.record_id))
       const added = booked.filter(({ record }) => !known.has(record.record_id))
       if (added.length === 0) return true
       const last = volumes.at(-1)
       const at = last && last.length < VOLUME_SIZE ? volumes.length - 1 : volumes.length
-      if (!write(at, [...(volumes[at] ?? []), ...added])) return false
-      attempts.value = [...attempts.peek(), ...added]
-      return true
+      return write(at, [...(volumes[at] ?? []), ...added])
     },
     remove(recordId) {
+      catchUp()
       const stays = ({ record }: Attempt) => record.record_id !== recordId
       const at = volumes.findIndex((volume) => !volume.every(stays))
-      if (at < 0) return true
-      if (!write(at, volumes[at]?.filter(stays) ?? [])) return false
-      attempts.value = attempts.peek().filter(stays)
-      return true
+      const volume = volumes[at]
+      return !volume || write(at, (read(at) ?? volume).filter(stays))
     },
   }
 }

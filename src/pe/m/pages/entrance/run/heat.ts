@@ -7,7 +7,7 @@ import { type HeatRoster, heatRoster, lapsLeftText } from '../../../score-page/h
 import type { Timed } from '../../../score-page/heat/timing-key.ts'
 import { boundLaps, lapSeconds, type Round, withLap } from '../../../timing/run-roster/round.ts'
 import { runText, smartSeconds } from '../entry/results.ts'
-import type { Exam } from '../opening/exam.ts'
+import { type Exam, projectOf } from '../opening/exam.ts'
 import { batchText, type Recorder } from '../records/recorder.ts'
 import { NOT_KEPT, type WorkBook } from '../work/book.ts'
 import type { Result } from '../work/record.ts'
@@ -19,6 +19,8 @@ export interface Heat extends TimedHeat {
   readonly laps: ReadonlySignal<Round>
   /** How many of them have their student. */
   readonly bound: ReadonlySignal<number>
+  /** Another project with laps that nobody has handed in. */
+  readonly elsewhere: ReadonlySignal<EntranceProject | undefined>
   /** What the run roster does to the laps. */
   roster(project: EntranceProject): HeatRoster
   /** Makes records of the laps that have their student, all or none. True when it did. */
@@ -65,6 +67,10 @@ export function createHeat({ exam, book, recorder, mayRecord, stopwatchOpen, say
   return {
     laps,
     bound: computed(() => boundLaps(laps.value).length),
+    elsewhere: computed(() => {
+      const { round, projectId } = book.now.value
+      return round && round.projectId !== projectId ? projectOf(exam, round.projectId) : undefined
+    }),
     roster: (project) =>
       heatRoster({
         round: () => laps.value,

@@ -1,6 +1,8 @@
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { LeaveGuard } from '../../../score-page/frame.tsx'
+import { isRoundLeftBehind } from '../../../score-page/leave-question.ts'
+import { boundLaps } from '../../../timing/run-roster/round.ts'
 import type { StopwatchState } from '../../../timing/stopwatch/record.ts'
 import type { WorkBook } from './book.ts'
 import { typedText } from './state.ts'
@@ -28,10 +30,12 @@ interface Deps {
 export function guardWork({ life, book, timing, say }: Deps): WorkGuard {
   const stopwatchOpen = () => timing() !== null
   const hasInput = () => typedText(book.now.peek()).trim() !== ''
-  const hasOpenWork = () => {
+  /** The laps of the project on the screen. */
+  const shownLaps = () => {
     const { round, projectId } = book.now.peek()
-    return stopwatchOpen() || hasInput() || round?.projectId === projectId
+    return round?.projectId === projectId ? round.laps : []
   }
+  const hasOpenWork = () => stopwatchOpen() || hasInput() || shownLaps().length > 0
   const isKept = () => life.holds() && book.keep()
   return {
     stopwatchOpen,
@@ -42,7 +46,7 @@ export function guardWork({ life, book, timing, say }: Deps): WorkGuard {
       return !book.blocked && life.holds()
     },
     guard: {
-      hasInput,
+      hasInput: () => hasInput() || isRoundLeftBehind(boundLaps(shownLaps()).length, timing()),
       isKept,
       refusal() {
         if (stopwatchOpen()) return '先结束计时再切换班级；已登记成绩会保留'

@@ -35,6 +35,10 @@ export function mayTake({ sex }: Pupil, project: EntranceProject): boolean {
   return !sex || appliesTo(project, sex)
 }
 
+/** The name, after the number where somebody else in the class has the same. */
+export const distinctName = ({ name, number, hasNamesake }: Pupil): string =>
+  hasNamesake && number ? `${number}号 ${name}` : name
+
 export function pupilsOf(students: readonly StudentRow[]): Pupils {
   const keys = students.map(studentKey)
   const names = students.map(({ name }) => textOf(name))

@@ -3,7 +3,7 @@ import { appliesTo, type EntranceProject } from '../../../../entrance/standard.t
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import type { GroupChoice } from '../../../timing/run-roster/adapter.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
-import type { Pupil, Sex } from './pupils.ts'
+import { type Pupil, type Sex, sexOf } from './pupils.ts'
 import type { EntranceTombstone, PhoneRecord } from './record.ts'
 
 /** A record of the page. */
@@ -77,6 +77,12 @@ export function withTyped(work: Work, text: string): Work {
 export function withSex(work: Work, sex: Sex, projects: readonly EntranceProject[]): Work {
   const offered = projects.filter((project) => appliesTo(project, sex)).map(({ project_id }) => project_id)
   return { ...work, sex, projectId: offered.includes(work.projectId) ? work.projectId : (offered[0] ?? '') }
+}
+
+/** The page follows the project's sex; the student stays where that is theirs. */
+export function withProject(work: Work, { project_id: projectId, gender }: EntranceProject): Work {
+  const sex = sexOf(gender) ?? work.sex
+  return { ...work, projectId, sex, selected: sex === work.sex ? work.selected : '' }
 }
 
 /** The page follows the student's sex. */

@@ -8,9 +8,11 @@ import { ComputerScores } from '../../../score-page/computer-scores.tsx'
 import type { ScorePlace } from '../../../score-page/frame.tsx'
 import { LiveGrade } from '../../../score-page/live-grade.tsx'
 import { Said } from '../../../score-page/said.tsx'
+import { UnsentElsewhere } from '../../../score-page/unsent-elsewhere.tsx'
 import { isTimed } from '../run/heat.ts'
 import { RunPanel, StartCue } from '../run/panel.tsx'
 import type { FinalSession, SessionProps } from '../session.ts'
+import { nameOf } from '../work/exams.ts'
 import { EntryPanel, revealSaveButton } from './panel.tsx'
 import { finalScoreRecords, finalScoreSummary } from './records.ts'
 
@@ -28,6 +30,7 @@ export function EntryScreen({ session, view, hub }: Props & Pick<ScorePlace, 'hu
     <>
       <Said message={session.message} notice={session.notice} />
       <Panel id="entry-panel" shown={shown === 'entry'}>
+        <LeftRound session={session} />
         <StartCue session={session} />
         {timed && <RunPanel session={session} />}
         <EntryPanel session={session} />
@@ -68,6 +71,14 @@ export function ViewBar({ session, view }: Props) {
       {tab('computer', '核对电脑', 'check-computer')}
     </nav>
   )
+}
+
+/** Times of another item, with the way to them. */
+function LeftRound({ session: { book, choice, leftElsewhere } }: SessionProps) {
+  const left = leftElsewhere.value
+  if (!left) return null
+  const names = left.exam === book.exam.value ? [left.item] : [left.exam, left.item]
+  return <UnsentElsewhere label={names.map(nameOf).join(' · ')} onGo={() => choice.goTo(left)} />
 }
 
 /** Hidden, not taken away: a stopwatch runs on, and the computer is read. Its list is open when it comes into view. */

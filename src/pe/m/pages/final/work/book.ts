@@ -5,6 +5,7 @@ import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../record
 import type { Say } from '../../../recording/messages.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { TestTask } from '../../../score-entry/test-task/rules.ts'
+import type { Timed } from '../../../score-page/heat/timing-key.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { carryOver } from './carry-over.ts'
 import { draftOf, EMPTY_SHEET, placeOf, sheetOf } from './draft.ts'
@@ -16,6 +17,9 @@ export interface Chosen {
   exam: Exam
   item: ExamItem
 }
+
+/** Who is tested, and for which task. */
+export type TestPlace = Pick<Timed, 'roster' | 'task'>
 
 /** The sheet on the screen, and the draft that holds it. */
 export interface OpenSheet extends Chosen, DraftedState<Sheet> {
@@ -39,6 +43,8 @@ export interface Book {
   ids(): string[]
   /** Any sheet as it stands now, for work behind the page. Never hold it over a wait: it may be opened meanwhile. */
   at(id: string): DraftedState<Sheet>
+  /** The sheet of an exam item as it would open. */
+  glanceAt(chosen: Chosen): Sheet
   /** The exam item that the sheet of this id stands for, where it is one of this class and task. */
   chosenAt(id: string): Chosen | undefined
 }
@@ -60,7 +66,18 @@ const kind = 'final'
 
 export const TASK_CHANGED = '电脑任务版本或规则已变化，原草稿保留；请回电脑核对'
 
-export const runPid = ({ exam, item }: Chosen): string => `${exam.id}:${item.name}`
+export const chosenIn = (exams: readonly Exam[]): Chosen[] =>
+  exams.flatMap((exam) => exam.items.map((item) => ({ exam, item })))
+
+const runPid = ({ exam, item }: Chosen): string => `${exam.id}:${item.name}`
+
+/** What a timing of the exam item is for. */
+export const timedOf = ({ roster, task }: TestPlace, chosen: Chosen): Timed => ({
+  domain: 'final',
+  roster,
+  task,
+  pid: runPid(chosen),
+})
 
 /** What the ids of an exam's sheets begin with, under a task or not. */
 export const examPrefix = (classKey: string, examId: string): string => `final:${classKey}:${examId}:`
@@ -99,10 +116,9 @@ export function openBook(deps: Deps, first: Chosen, today: string): Book {
       const write = (next: Sheet, before: unknown) => draftOf(next, placeOf(before))
       return openDraft(env, drafts, { kind, id, scope, fresh: EMPTY_SHEET, read: sheetOf, write })
     },
+    glanceAt: (chosen) => openSheet(deps, chosen, '').now.peek(),
     chosenAt: (id) =>
-      deps.exams
-        .flatMap((exam) => exam.items.map((item) => ({ exam, item })))
-        .find((chosen) => `${id}:roster:`.startsWith(`${plainId(deps, chosen)}:roster:`)),
+      chosenIn(deps.exams).find((chosen) => `${id}:roster:`.startsWith(`${plainId(deps, chosen)}:roster:`)),
   }
 }
 

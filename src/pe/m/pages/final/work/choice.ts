@@ -1,14 +1,18 @@
 import { PE_FINAL_UTILS } from '../../../../final/published/utils.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import { timingKey } from '../../../score-page/heat/timing-key.ts'
+import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
 import type { WorkPlace } from '../work-place.ts'
-import type { Book, Chosen } from './book.ts'
+import { type Book, type Chosen, chosenIn, type TestPlace, timedOf } from './book.ts'
 import type { Exam, ExamItem } from './exams.ts'
 
 /** Which exam, which item, which day. Each answers false when nothing has changed. */
 export interface Choice {
   switchBatch(exam: Exam): boolean
   switchItem(item: ExamItem): boolean
+  /** To an item of whichever exam. */
+  goTo(chosen: Chosen): boolean
   chooseDate(date: string): boolean
 }
 
@@ -18,9 +22,21 @@ interface Deps {
   /** The page's own timing is open. */
   isTiming(): boolean
   mayRecord(): boolean
-  /** Another sheet is on the screen. */
-  opened(): void
+  /** Another sheet is on the screen than that of `left`. */
+  opened(left: Chosen): void
   say: Say
+}
+
+/** What the teacher's own timing is for: a race goes on whichever way the page was left. */
+export function timedChosen(
+  exams: readonly Exam[],
+  place: TestPlace,
+  open: OpenTiming | undefined,
+  address: URL,
+): Chosen | undefined {
+  return (
+    open && chosenIn(exams).find((chosen) => timingKey(timedOf(place, chosen), open, address) === open.key)
+  )
 }
 
 /** Where the teacher was before the page opened anew, or else the first item of the latest exam. */
@@ -44,14 +60,16 @@ export function createChoice({ life, book, isTiming, mayRecord, opened, say }: D
     const isKept = blocked || trouble.peek() === ''
     if (!isKept && !book.change(book.sheet.peek(), `当前成绩或已录状态未能保存，暂不能切换${what}`))
       return false
+    const left = book.opened.peek()
     book.open(chosen)
-    opened()
+    opened(left)
     return true
   }
 
   return {
     switchBatch: (exam) => exam !== book.exam.peek() && turnTo({ exam, item: exam.items[0] }, '考试'),
     switchItem: (item) => item !== book.item.peek() && turnTo({ exam: book.exam.peek(), item }, '项目'),
+    goTo: (chosen) => turnTo(chosen, '项目'),
     chooseDate(date) {
       const sheet = book.sheet.peek()
       if (!date || !mayRecord()) return false

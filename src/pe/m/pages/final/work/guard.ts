@@ -2,6 +2,9 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Message } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { LeaveGuard } from '../../../score-page/frame.tsx'
+import { isRoundLeftBehind } from '../../../score-page/leave-question.ts'
+import { boundLaps } from '../../../timing/run-roster/round.ts'
+import type { StopwatchState } from '../../../timing/stopwatch/record.ts'
 import type { Entry } from '../entry/entry.ts'
 import { PAIR_CHANGED } from '../words.ts'
 import { type Book, type OpenSheet, TASK_CHANGED } from './book.ts'
@@ -15,10 +18,12 @@ interface GuardDeps {
   submissions: Pick<Submissions, 'stuck'>
   /** The page's own timing is open, or its round has laps. */
   hasUnsettledRun(): boolean
+  timing(): StopwatchState | null
 }
 
 /** What holds the teacher on this class and roster. */
-export function leaveGuard({ life, book, entry, submissions, hasUnsettledRun }: GuardDeps): LeaveGuard {
+export function leaveGuard(deps: GuardDeps): LeaveGuard {
+  const { life, book, entry, submissions, hasUnsettledRun, timing } = deps
   return {
     refusal() {
       const { unsent, pending } = book.sheet.peek()
@@ -28,7 +33,8 @@ export function leaveGuard({ life, book, entry, submissions, hasUnsettledRun }: 
       const isOpen = pending.length > 0 || entry.hasUnsavedInput()
       return isOpen ? '当前班级还有未提交的成绩，请先提交或清空后再切换班级' : ''
     },
-    hasInput: entry.hasUnsavedInput,
+    hasInput: () =>
+      entry.hasUnsavedInput() || isRoundLeftBehind(boundLaps(book.sheet.peek().laps).length, timing()),
     // Writing it again also finds out whether another page has gone on with the draft.
     isKept: () => life.holds() && book.opened.peek().change(book.sheet.peek()),
   }

@@ -1,6 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { pause } from '../../../../../kit/time/pause.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { verdictOf } from '../../../recording/sending/receipts.ts'
 import type { Book } from './book.ts'
@@ -8,9 +8,6 @@ import { EMPTY_SHEET } from './draft.ts'
 import { offeredExams } from './exams.ts'
 import { rowKey, type Sheet } from './sheet.ts'
 import type { Submissions } from './submissions.ts'
-
-/** Reading them all at once would hold up whoever is typing. */
-const PAUSE_MS = 50
 
 interface Deps {
   env: Pick<Env, 'clock'>
@@ -34,9 +31,7 @@ export async function tidySheets({ env, hub, life, book, submissions }: Deps): P
     (input === '' || rawValue !== null) &&
     recorded.every((row) => isBooked(carriers.get(rowKey(row))?.qid))
 
-  for (const id of book.ids()) {
-    await pause(env.clock, PAUSE_MS)
-    if (!life.holds()) return
+  for await (const id of oneByOne(env.clock, life, book.ids())) {
     const kept = book.at(id)
     const isOffered = exams.some((exam) => id.includes(`:${exam.id}:`))
     if (kept.now.peek().pending.length > 0) await submissions.sendSheets([id])

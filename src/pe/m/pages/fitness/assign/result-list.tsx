@@ -19,6 +19,7 @@ export function ResultList({ item, onRearranged }: Props) {
   const rows = sheet.rows.value
   const inRun = onRearranged !== undefined
   const next = inRun ? rows.findIndex(({ assigned }) => !assigned) : -1
+  const isWaiting = timing && rows.some(({ assigned }) => !assigned)
   const clearable = timing ? round.clearable() : []
   const list = useRef<HTMLOListElement>(null)
   useLayoutEffect(() => {
@@ -34,7 +35,7 @@ export function ResultList({ item, onRearranged }: Props) {
     <section class="m-block">
       <div class="m-head">
         <h2 id="score-title">
-          {inRun ? '本轮成绩' : timing ? '还没选学生的成绩' : '成绩清单'}{' '}
+          {inRun ? '本轮成绩' : isWaiting ? '还没选学生的成绩' : '成绩清单'}{' '}
           <small id="lapcnt">{rows.length > 0 && `${rows.length} 条`}</small>
         </h2>
         {clearable.length > 0 && (

@@ -1,5 +1,6 @@
 import { fitnessVoid } from '../../../hub/outbox/scores/voids.ts'
 import { studentUid } from '../../../recording/class/roster.ts'
+import { isWaiting } from '../../../recording/sending/receipts.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
@@ -31,6 +32,12 @@ export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, ent
     }
   }
 
+  /** A mark outlasts its record: only of a recent one is it certain that the computer has still to book it. */
+  const isOnItsWay = ({ key }: Pupil) => {
+    const sent = standing.sent.peek().get(key)
+    return sent?.recent === true && (sent.verdict === 'local' || isWaiting(sent.verdict))
+  }
+
   const isBooked = (pupil: Pupil) =>
     standing.sent.peek().get(pupil.key)?.verdict === 'committed' ||
     hub.submittedFitnessStudents(sheet.batch.id).some(({ student_uid }) => student_uid === studentUid(pupil))
@@ -55,6 +62,7 @@ export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, ent
 
   async function deleteResult(pupil: Pupil): Promise<void> {
     if (isBeingDeleted(pupil)) return tell('已提交删除，电脑确认后不再计入')
+    if (isOnItsWay(pupil)) return tell('成绩还没存到电脑，存好后才能删除')
     if (!isBooked(pupil)) return tell(`${pupil.label} 在本批次还没有电脑已接收的成绩，不用删除`)
     const question = `删除 ${pupil.label} 这条体测成绩？电脑同步删除，原件留痕可追溯。`
     if (!(await desk.confirm(question, { label: '删除', tone: 'bad' })) || isBeingDeleted(pupil)) return

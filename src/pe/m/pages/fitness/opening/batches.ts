@@ -66,11 +66,13 @@ export function chooseBatch(
   const listed = computerBatches(config)
   const isListed = (id: string) => listed.some((batch) => batch.id === id)
   const todays = dayBatchId(today)
-  const wanted = asked || remembered?.id || todays
+  const last = remembered && isOfSameTerm(remembered.id, todays) ? remembered.id : ''
+  const wanted = asked || last || todays
   const wasRemembered = wanted === remembered?.id
 
   const continued = new Set(unfinished)
-  if (wasRemembered && remembered.temporaryPending && isDayBatch(wanted)) continued.add(wanted)
+  const mayGoOn = remembered?.temporaryPending && isDayBatch(remembered.id)
+  if (mayGoOn && (!asked || wasRemembered)) continued.add(remembered.id)
   // The computer had today's batch and has it no more: making it anew would go against that.
   const todayIsGone = wasRemembered && wanted === todays && !continued.has(todays)
   const own = [...[...continued].filter((id) => id !== todays), ...(todayIsGone ? [] : [todays])]
@@ -97,6 +99,12 @@ export function phoneBatchMeta(id: string, round = ''): BatchMeta {
     term: month >= 2 && month <= 7 ? 2 : 1,
     round: `手机登记 ${month}月${day}日`,
   }
+}
+
+/** A class is tested over several lessons, but not from one term into the next. */
+function isOfSameTerm(id: string, todays: string): boolean {
+  const [batch, today] = [phoneBatchMeta(id), phoneBatchMeta(todays)]
+  return !isDayBatch(id) || (batch.school_year === today.school_year && batch.term === today.term)
 }
 
 /** What a teacher should know of the batch before recording; empty when nothing. */

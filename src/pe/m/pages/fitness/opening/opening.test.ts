@@ -100,6 +100,13 @@ test.each<[string, Partial<BatchSources>, string, string, string[]]>([
     `${EARLIER} new`,
     [EARLIER, TODAY],
   ],
+  [
+    'a day of last term',
+    { remembered: { id: 'm-2026-06-24', temporaryPending: true } },
+    '',
+    `${TODAY} new`,
+    ['m-2026-06-24', TODAY],
+  ],
   ['an earlier day with results', { unfinished: [EARLIER] }, '', `${TODAY} new`, [EARLIER, TODAY]],
   ["today's, gone", { remembered: { id: TODAY, temporaryPending: false } }, '', `${TODAY} unavailable`, []],
 ])('the batch for %s', (_, sources, asked, expected, own) => {

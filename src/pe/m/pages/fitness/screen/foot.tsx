@@ -4,6 +4,7 @@ import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { ItemProps, ItemTest } from '../item-test.ts'
 import { type Feedback, feedbackOf, progressText } from '../overview/feedback.ts'
 import type { FitnessSession } from '../session.ts'
+import { sendableRows } from '../work/commit-rules.ts'
 import { stuckText } from '../work/sending.ts'
 
 const SAVED_SHOWN_MS = 2500
@@ -15,7 +16,9 @@ export function Foot({ session, item }: ItemProps & { session: FitnessSession })
   const held = entry.held.value
   const rows = sheet.rows.value
   const stuck = session.stuck.value
-  const pending = new Set(rows.flatMap(({ ids }) => ids)).size
+  const sendable = sendableRows(sheet.batch, rows)
+  // Once nothing else is left, the button tells why the others stay.
+  const pending = new Set((sendable.length > 0 ? sendable : rows).flatMap(({ ids }) => ids)).size
   const isRun = desk.timingMode.value && sheet.project.timing
   const text = stuck ? stuckText(stuck) : (rows.length === 0 && feedback?.short) || progressText(item)
   return (

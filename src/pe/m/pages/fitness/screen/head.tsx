@@ -25,11 +25,11 @@ export function Head({ session, item, place }: Props & { place: ScorePlace }) {
   }))
   const batchName = task
     ? `${batch.isNew ? '手机新建：' : '考试：'}${batch.round}`
-    : (session.offers.find(({ id }) => id === batch.id)?.label ?? '选择测试')
+    : (session.offers.value.find(({ id }) => id === batch.id)?.label ?? '选择测试')
   const offers = (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and widths of its own
     <div class="fitness-batches" role="group" aria-label="当前测试，点此切换">
-      {session.offers.map((offer) => (
+      {session.offers.value.map((offer) => (
         <Chip
           key={offer.id}
           chosen={offer.id === batch.id}

@@ -18,8 +18,8 @@ export function Notices({ session, item }: Props) {
   const { batch, notice, doubt } = item.sheet
   const foreign = session.foreignTiming.value
   const ended = life.ended.value
-  const left = session.offers.find(({ id }) => id !== batch.id && session.unfinished.includes(id))
-  const warning = batchWarning(batch, session.offers)
+  const left = session.elsewhere.value
+  const warning = batchWarning(batch, session.offers.value)
   return (
     <>
       {ended && (
@@ -36,7 +36,7 @@ export function Notices({ session, item }: Props) {
           {batch.unavailable ? <Notice tone="warn">{warning}</Notice> : warning}
         </div>
       )}
-      {left && <UnsentElsewhere label={left.label} onGo={() => session.switchBatch(left)} />}
+      {left && <UnsentElsewhere label={left.label} onGo={() => session.goTo(left)} />}
       {test.identityText && <Notice tone="bad">{test.identityText}</Notice>}
       {test.pupils.length === 0 && (
         <Notice tone="warn">当前任务绑定的班级没有匹配学生。请在电脑端核对任务班级和名册后刷新。</Notice>

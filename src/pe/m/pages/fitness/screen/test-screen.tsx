@@ -3,6 +3,7 @@ import type { Env } from '../../../../../kit/env/env.ts'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { analysisAddress, leaveAnalysisRoute } from '../../../score-page/analysis-route.ts'
 import { type LeaveGuard, ScoreFrame, type ScorePlace } from '../../../score-page/frame.tsx'
+import { isRoundLeftBehind } from '../../../score-page/leave-question.ts'
 import { RopeCue } from '../../../score-page/run/rope-cue.tsx'
 import { Said } from '../../../score-page/said.tsx'
 import { AssignBox } from '../assign/box.tsx'
@@ -114,13 +115,17 @@ function Dialogs({ item }: ItemProps) {
   )
 }
 
-function guardOf({ desk: { life }, item, isUnderWay }: FitnessSession): LeaveGuard {
+function guardOf({ desk: { life, timing }, item, isUnderWay }: FitnessSession): LeaveGuard {
   return {
     refusal() {
       if (!life.holds()) return life.ended.peek()
       return isUnderWay() ? '当前班级还有计时或待提交成绩，请先提交或撤销后再切换班级' : ''
     },
-    hasInput: () => item.peek().entry.text.peek().trim() !== '',
+    hasInput() {
+      const { entry, sheet } = item.peek()
+      const bound = sheet.rows.peek().filter(({ assigned }) => assigned).length
+      return entry.text.peek().trim() !== '' || isRoundLeftBehind(bound, timing.peek() ?? null)
+    },
     isKept: () => item.peek().sheet.keep(),
   }
 }

@@ -54,6 +54,7 @@ export function TimedCard({ item, foreign }: Props) {
           motion: true,
           simpleRing: true,
           beforeStart: round.begin,
+          pending: sheet.rows,
           stopHint: round.stopHint,
           onLap: (_, { roundId }, lap) => round.lap(lap, roundId),
           onStop: (_, __, result) => round.stop(result),

@@ -109,9 +109,14 @@ export function createFinishOrder(desk: Desk, { sheet, standing }: ItemWork, par
       set({ mode, size, index = 0 }) {
         if (timing.peek() || rows.peek().length > 0)
           return refuse('先提交或撤销本轮成绩，再换「全班 / 分组」')
+        if (mode === 'all') {
+          // It may have to ask first.
+          if (groups.chosen.peek()) void planning.exitGroups()
+          return true
+        }
         const resizes = size !== undefined && size !== groups.plan.peek().groupSize
         if (resizes && !planning.changePlan({ groupSize: groupSizeOf(size) })) return false
-        return planning.turnTo(mode === 'all' ? -1 : index)
+        return planning.turnTo(index)
       },
     },
   }

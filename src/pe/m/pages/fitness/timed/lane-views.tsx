@@ -42,7 +42,7 @@ export function LaneButtons({ item: { desk, lanes } }: ItemProps) {
           onPointerDown={(event) => {
             if (running && event.button === 0 && lanes.waiting(lane)) capture(lane, taps.touched(event))
           }}
-          onPointerUp={() => running && taps.lifted()}
+          onPointerUp={(event) => running && taps.lifted(event)}
           onClick={(event) => capture(lane, taps.clicked(event))}
         >
           <b>{lane}道</b>

@@ -9,7 +9,10 @@ export const LANES = [1, 2, 3, 4, 5, 6, 7, 8]
 /** Why a student cannot run in a lane. */
 export type Obstacle = 'identity' | 'item' | 'round' | 'done'
 
-/** Who runs where. The table is frozen from the first start until group or plan change. */
+/**
+ * Who runs where. A group's table is frozen from its first start until group or plan change; the whole class has no next
+ * group, and its table only while a timing is open.
+ */
 export interface Lanes {
   readonly frozen: ReadonlySignal<boolean>
   runner(lane: number): Pupil | undefined
@@ -47,7 +50,9 @@ export function createLanes({ timing, refuse }: Desk, { sheet, standing }: ItemW
   }
 
   return {
-    frozen: computed(() => sheet.work.value.lanesFrozen || timing.value !== undefined),
+    frozen: computed(
+      () => timing.value !== undefined || (groups.chosen.value !== undefined && sheet.work.value.lanesFrozen),
+    ),
     runner,
     obstacle,
     waiting(lane) {

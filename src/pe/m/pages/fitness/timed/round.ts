@@ -1,5 +1,6 @@
 import type { StopwatchLap, StopwatchResult } from '../../../timing/stopwatch/record.ts'
 import type { Desk } from '../desk.ts'
+import { staysBehind } from '../work/commit-rules.ts'
 import type { ItemWork } from '../work/item.ts'
 import { givenTo, newRow, swClock, withUnit } from '../work/rows.ts'
 import { type FitnessLap, hasUnassignedScore, NO_INPUT } from '../work/work.ts'
@@ -45,7 +46,8 @@ export function createRound(desk: Desk, { sheet, standing, commits }: ItemWork, 
       : { raw: seconds, text: withUnit(seconds.toFixed(2), project) }
     return {
       ...newRow(project, { ...value, source: 'timer' }),
-      needsReview: needsReview || (resumed && !batch.isNew),
+      needsReview: needsReview || staysBehind(batch, { resumed }),
+      ...(resumed && { resumed }),
       roundId,
       lane: null,
     }
@@ -87,8 +89,10 @@ export function createRound(desk: Desk, { sheet, standing, commits }: ItemWork, 
         !roundId ||
         roundId === work.peek().submittedRoundId ||
         rows.peek().some((row) => row.roundId === roundId)
-      // With lanes or laps, the moment of the end is nobody's time.
-      if (!LANES.some(lanes.runner) && !(laps.length > 0 && hasRows)) add(rowOf(result, roundId))
+      const runners = LANES.filter(lanes.runner)
+      const isFalseStart = runners.length > 0 && runners.every(lanes.waiting)
+      // Neither a false start nor the end of a heat that has its laps is anybody's time.
+      if (!isFalseStart && !(laps.length > 0 && hasRows)) add(rowOf(result, roundId))
       else if (!sheet.keep()) refuse(NOT_KEPT)
     },
     stopHint() {

@@ -1,9 +1,9 @@
-import type { Batch } from '../opening/batches.ts'
+import { type Batch, isDayBatch } from '../opening/batches.ts'
 import { gradeNumber } from '../opening/grades.ts'
 import type { FitnessTest } from '../opening/open-test.ts'
 import { type Pupil, studentIdentityError } from '../opening/pupils.ts'
 import type { Doubt } from './find-draft.ts'
-import { hasInput, type Work } from './work.ts'
+import { type FitnessLap, hasInput, type Work } from './work.ts'
 
 export interface CommitCase {
   test: FitnessTest
@@ -25,6 +25,17 @@ const DOUBTS: Readonly<Record<Doubt, string>> = {
   unit: '旧成绩单位无法确认，请保留原草稿并重新录入实际成绩',
 }
 
+/**
+ * In an official test, a time whose clock went on after a pause is no result: its row stays in the draft by itself. A
+ * batch of the day is none, also once the computer has it.
+ */
+export const staysBehind = ({ id }: Batch, { resumed }: Pick<FitnessLap, 'resumed'>): boolean =>
+  resumed === true && !isDayBatch(id)
+
+/** The rows that a submission takes along. */
+export const sendableRows = (batch: Batch, laps: readonly FitnessLap[]): FitnessLap[] =>
+  laps.filter((row) => row.assigned && !staysBehind(batch, row))
+
 /** Why the assigned rows may not leave the draft; empty when they may. */
 export function commitRefusal({ test, batch, doubt, eligible, work, isSent, explicit }: CommitCase): string {
   if (batch.unavailable) return '请先选择这次测试，原成绩已保留'
@@ -33,26 +44,27 @@ export function commitRefusal({ test, batch, doubt, eligible, work, isSent, expl
   if (doubt) return DOUBTS[doubt]
 
   const { laps, retestKey } = work
-  const keys = new Set(laps.flatMap(({ ids }) => ids))
+  const rows = sendableRows(batch, laps)
+  const keys = new Set(rows.flatMap(({ ids }) => ids))
   const pupils = test.pupils.filter(({ key }) => keys.has(key))
   if (pupils.length < keys.size) return studentIdentityError(undefined)
   if (
-    laps.some(({ ids, retestOf }) => ids.some((key) => key !== retestKey && key !== retestOf && isSent(key)))
+    rows.some(({ ids, retestOf }) => ids.some((key) => key !== retestKey && key !== retestOf && isSent(key)))
   ) {
     return '学生本项目已有提交结果，请到电脑查看或更正，避免重复提交'
   }
   if (explicit && laps.some(({ assigned }) => !assigned)) return '还有成绩没选学生，请先逐条选择学生'
   if (explicit && hasInput(work)) return '还有未计入的成绩，请先归属或清空输入'
-  if (pupils.length === 0) return ''
+  if (rows.length === 0) {
+    const staysAll = laps.some(({ assigned }) => assigned)
+    return staysAll ? '正式体测存在暂停后继续的成绩，请重测或回电脑端核对后再提交' : ''
+  }
 
   if (test.task?.__contract && pupils.some((pupil) => !eligible.includes(pupil))) {
     return '成绩中有不适用当前项目的学生；原草稿已保留，请逐条核对后再提交'
   }
   if (test.grade && pupils.some(({ grade }) => (gradeNumber(grade) ?? test.grade) !== test.grade)) {
     return '当前学生年级与测试任务不一致，请先核对名册'
-  }
-  if (!batch.isNew && laps.some(({ needsReview, unknown }) => needsReview && !unknown)) {
-    return '正式体测存在暂停后继续的成绩，请重测或回电脑端核对后再提交'
   }
   return ''
 }

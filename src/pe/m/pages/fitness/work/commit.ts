@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import { originalFitnessRaw } from '../overview/computer-values.ts'
-import { commitRefusal } from './commit-rules.ts'
+import { commitRefusal, sendableRows } from './commit-rules.ts'
 import { recordsOf, submissionOf } from './message.ts'
 import { replaced, resultText } from './rows.ts'
 import type { Sheet } from './sheet.ts'
@@ -38,7 +38,7 @@ export function commitsOf(desk: Desk, sheet: Sheet, standing: Standing): Commits
   const latest = signal<Outgoing | undefined>(undefined)
 
   const unconfirmedRetest = ({ laps, retestKey }: Work) =>
-    laps.find(({ assigned, ids, retestOf }) => assigned && ids.includes(retestKey) && retestOf !== retestKey)
+    sendableRows(batch, laps).find(({ ids, retestOf }) => ids.includes(retestKey) && retestOf !== retestKey)
 
   function refusal(patch: Partial<Work> = {}, explicit = false): string {
     if (!sheet.marks.reload()) return '手机提交记录读取失败，原草稿保留；请检查存储后重试'
@@ -63,7 +63,7 @@ export function commitsOf(desk: Desk, sheet: Sheet, standing: Standing): Commits
   function commit(patch: Partial<Work>, notKept: string): boolean {
     const work = { ...sheet.work.peek(), ...patch }
     const waiting = unconfirmedRetest(work)
-    const rows = work.laps.filter((row) => row.assigned && row !== waiting)
+    const rows = sendableRows(batch, work.laps).filter((row) => row !== waiting)
     const refused = rows.length > 0 ? refusal(patch) : ''
     if (rows.length === 0 || refused) {
       const kept = sheet.change(patch, notKept)

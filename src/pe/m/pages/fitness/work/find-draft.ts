@@ -1,4 +1,3 @@
-import { isDayBatch } from '../opening/batches.ts'
 import type { FitnessTest } from '../opening/open-test.ts'
 import type { FitnessProject } from '../opening/projects.ts'
 import { draftIdFor } from '../opening/tasks.ts'
@@ -42,6 +41,10 @@ const ROSTER = ':roster:'
 export const baseDraftId = ({ roster, task }: FitnessTest, batchId: string, item: string): string =>
   draftIdFor(`fitness:${roster.key}:${batchId}:${item}`, task?.task_id)
 
+/** Whether a draft was made for it, under whatever roster. */
+export const isDraftOf = (baseId: string, id: string): boolean =>
+  id === baseId || id.startsWith(baseId + ROSTER)
+
 /** The draft to work in. What was recorded under an earlier roster of the class is carried over into it. */
 export function findDraft(search: Search): FoundDraft {
   const { shelf, baseId, stamp } = search
@@ -57,9 +60,7 @@ export function findDraft(search: Search): FoundDraft {
   const doubt = holdsResults(id) && !fits(id) ? 'roster' : doubtOf(search, id)
   if (doubt) return found(id, doubt)
 
-  const earlier = shelf.ids.filter(
-    (other) => other !== id && (other === baseId || other.startsWith(baseId + ROSTER)) && holdsResults(other),
-  )
+  const earlier = shelf.ids.filter((other) => other !== id && isDraftOf(baseId, other) && holdsResults(other))
   const doubtful = earlier.find((other) => doubtOf(search, other))
   if (doubtful && !holdsResults(id)) return found(doubtful, doubtOf(search, doubtful))
   const sound = earlier.filter((other) => !doubtOf(search, other))
@@ -68,17 +69,6 @@ export function findDraft(search: Search): FoundDraft {
   }
   const notice = '名单有变化，未提交的成绩已转入当前名单；已不在名单的学生，其成绩需重新选学生。'
   return { id, doubt: undefined, notice: sound.length > 0 ? notice : '' }
-}
-
-/** The phone's own batches in which this class, tested without a task, still has results in a draft. */
-export function unfinishedBatches(shelf: Shelf, { roster }: FitnessTest): string[] {
-  const prefix = `fitness:${roster.key}:`
-  const batches = shelf.ids.flatMap((id) => {
-    const [batchId = '', , part] = id.startsWith(prefix) ? id.slice(prefix.length).split(':') : []
-    const work = isDayBatch(batchId) && part !== 't' ? shelf.peek(id) : undefined
-    return work && hasResults(work) ? [batchId] : []
-  })
-  return [...new Set(batches)].sort()
 }
 
 function doubtOf({ shelf, test, project, stamp }: Search, id: string): Doubt | undefined {

@@ -66,7 +66,8 @@ export function openSheet(desk: Desk, batch: Batch, project: FitnessProject): Sh
     if (!life.holds()) return false
     if (found.doubt) return refuse(DOUBTFUL)
     const pending = patch.laps && { pending: Object.fromEntries(recordsOf(test, patch.laps)) }
-    if (draft[how]({ ...work.peek(), ...stamp, ...patch, ...pending })) return true
+    const next = { ...work.peek(), ...stamp, day: hub.localDate(), ...patch, ...pending }
+    if (draft[how](next)) return true
     if (draft.trouble.peek() !== CHANGED_ELSEWHERE) return refuse(notKept)
     return refuse(overtaken ?? CHANGED_IN_ANOTHER_TAB)
   }

@@ -10,7 +10,7 @@ export type Draft = DraftedState<Work>
 
 /** The fitness drafts and marks of this teacher and computer. The page opens each of them once. */
 export interface Shelf {
-  /** Of the drafts that were there when the page opened. */
+  /** Of the drafts that were there when the page opened, and of those that it has opened since. */
   readonly ids: readonly string[]
   /** What a draft holds at this moment; nothing where there is none. */
   peek(id: string): Work | undefined
@@ -34,8 +34,11 @@ export function openShelf(
 ): Shelf {
   const opened = new Map<string, Draft>()
   const marks = new Map<string, Marks>()
+  const found = draftIds(env, drafts, { kind: KIND, scope }).filter((id) => !id.includes(ASIDE))
   const shelf: Shelf = {
-    ids: draftIds(env, drafts, { kind: KIND, scope }).filter((id) => !id.includes(ASIDE)),
+    get ids() {
+      return [...new Set([...found, ...opened.keys()])]
+    },
     peek(id) {
       const work = opened.get(id)?.now.peek() ?? readWork(drafts.read(KIND, id, scope))
       return work === NOTHING ? undefined : work
@@ -51,7 +54,7 @@ export function openShelf(
       const key = drafts.key(KIND, id, scope)
       const text = env.local.get(key) ?? ''
       const aside = `${key}${ASIDE}${env.clock.now()}-${env.random.fraction().toString(36).slice(2, 8)}`
-      env.local.set(aside, text)
+      env.local.withRoom(() => env.local.set(aside, text))
       if (env.local.get(aside) !== text) throw new Error('草稿保存后读取失败')
     },
     marksKey: (baseId, revision) =>

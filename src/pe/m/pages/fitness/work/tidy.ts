@@ -1,9 +1,6 @@
-import { pause } from '../../../../../kit/time/pause.ts'
+import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { Desk } from '../desk.ts'
 import { hasResults } from './work.ts'
-
-/** Reading all drafts at once would hold up whoever is typing. */
-const PAUSE_MS = 50
 
 /**
  * Looks through the drafts that are not on the screen: what has its number is handed over, and those of earlier days
@@ -13,9 +10,7 @@ export async function tidyDrafts(
   { env, hub, life, shelf, send }: Desk,
   isOnScreen: (id: string) => boolean,
 ): Promise<void> {
-  for (const id of shelf.ids) {
-    await pause(env.clock, PAUSE_MS)
-    if (!life.holds()) return
+  for await (const id of oneByOne(env.clock, life, shelf.ids)) {
     if (shelf.peek(id)?.outgoing.length) await send(id)
     const work = shelf.peek(id)
     const isOver = work && !hasResults(work) && work.outgoing.length === 0 && work.day < hub.localDate()

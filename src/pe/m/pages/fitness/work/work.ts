@@ -13,6 +13,8 @@ export interface FitnessLap {
   ids: readonly string[]
   assigned: boolean
   needsReview: boolean
+  /** Its clock went on after a pause. */
+  resumed?: boolean
   unknown: boolean
   /** The student whose earlier result the teacher has agreed to replace by this one. */
   retestOf?: string

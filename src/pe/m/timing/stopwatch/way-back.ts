@@ -1,16 +1,17 @@
-import type { OpenTiming } from '../../timing/stopwatch/record.ts'
-
 /** The way to the page that started a timing, without leaving the app; nothing when it is on another site. */
-export function wayBack({ origin }: Pick<OpenTiming, 'origin'>, here: URL): string | undefined {
+export function wayBack(origin: string, here: URL): string | undefined {
   try {
     const there = new URL(origin)
     // The app's own scheme has no origin to compare.
     const isHere = there.protocol === here.protocol && there.host === here.host
-    return isHere ? `${there.pathname}${there.search}${there.hash}` : undefined
+    return isHere ? linkTo(there) : undefined
   } catch {
     return undefined
   }
 }
+
+/** The address within its site. */
+export const linkTo = ({ pathname, search, hash }: URL): string => `${pathname}${search}${hash}`
 
 /** Whether a timing was started on this very page, opened with the same values of these members of its address. */
 export function isSamePage(origin: string, here: URL, members: readonly string[]): boolean {
