@@ -175,3 +175,26 @@ test('what a page would hand over anew stays: in its draft, or made for another 
   expect([back.hub.outbox.read().map((item) => item.qid), offered(back)]).toEqual([[made], []])
   expect([school, home].map(({ inbox }) => inbox.records().length)).toEqual([1, 1])
 })
+
+test('a full phone pairs with another computer at the first try', async () => {
+  const world = hubPhone()
+  const { phone, run, computer: school } = world
+  const { hub } = await world.pair()
+  await run(hub.submission.submit('classscore', score('stu-50301', 90)))
+  await run(hub.refresh.refreshKnown())
+  const home = testComputer(() => new Date(phone.clock.now()), 'http://192.168.100.130:8765')
+  const atSchool = school.answer
+  school.answer = (call) => (call.url.startsWith(home.origin) ? home.answer(call) : atSchool(call))
+  phone.quota = phone.used
+  await run(hub.pairing.connect(home.address))
+  expect([hub.pairs.computer()?.origin, keysOf(world, RECEIPT).length]).toEqual([home.origin, 1])
+})
+
+test('a full phone knows where it has transferred a record to, and that it is booked there', async () => {
+  const world = hubPhone()
+  await world.run(keep((await openPage(world)).hub, score('stu-50301', 90)))
+  const page = await world.pair()
+  world.phone.quota = world.phone.used
+  await saveThere(page, world, world.computer)
+  expect(offered(page)).toEqual([])
+})

@@ -4,7 +4,8 @@ import type { Payload } from '../records.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 import { note } from '../testing/note.ts'
 import { voidClassscore } from './scores/voids.ts'
-import { RESERVE_KEY } from './storage/storage-room.ts'
+import { createQueueLocks } from './storage/queue-locks.ts'
+import { createStorageRoom, RESERVE_KEY } from './storage/storage-room.ts'
 
 type World = ReturnType<typeof hubPhone>
 
@@ -72,6 +73,16 @@ test('a phone that is full without its reserve still empties', async () => {
   phone.network.trouble = () => undefined
   await carryOn(world, (await openPage(world)).hub)
   expect([statesOf(world), hub.outbox.read()]).toEqual([['committed', 'committed'], []])
+})
+
+test('a page that was killed over the write lock keeps no later one from saving', async () => {
+  const { phone, run, open } = hubPhone({ locks: false })
+  const { env: usual } = open().tab
+  const env = { ...usual, random: { ...usual.random, fraction: () => 0 } }
+  const locks = createQueueLocks(env, createStorageRoom(env), () => 'later')
+  const killed = { owner: 'killed', until: phone.clock.now() + 1200 }
+  phone.storage.set('pe-m-queue-write-lock', JSON.stringify(killed))
+  expect(await run(locks.write(() => 'saved', true))).toBe('saved')
 })
 
 test('two tabs that took the same place both send, a second result behind the first', async () => {

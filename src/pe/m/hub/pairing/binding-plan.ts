@@ -1,3 +1,4 @@
+import { DRAFT_PREFIX } from '../draft-prefix.ts'
 import { HubError } from '../hub-error.ts'
 import { sameComputer } from '../link/proof/computer-identity.ts'
 import { isProven, RECEIPT_STATES } from '../outbox/receipts/rules.ts'
@@ -10,8 +11,6 @@ import {
   type StoredValue,
   type Texts,
 } from './earlier-work.ts'
-
-const DRAFT_PREFIX = 'pe-m-form-draft:'
 
 export type Recovery =
   { state: 'current' } | { state: 'retained'; destination: string } | { state: 'isolated'; message: string }

@@ -1,11 +1,12 @@
 import { parseJson } from '../../../../kit/plain-data.ts'
+import { DRAFT_PREFIX } from '../draft-prefix.ts'
 import { HubError } from '../hub-error.ts'
 import { sameComputer } from '../link/proof/computer-identity.ts'
 import { RECEIPT_PREFIX } from '../outbox/receipts/store.ts'
 import { ITEM_PREFIX } from '../outbox/storage/outbox-store.ts'
 import type { BusinessReceipt, ComputerIdentity, Payload, QueueItem } from '../records.ts'
 
-const POINTS_PREFIX = 'pe-m-form-draft:points:'
+const POINTS_PREFIX = `${DRAFT_PREFIX}points:`
 
 /** A record of this teacher and this computer, with the text that it was read from. */
 export interface EarlierRecord {

@@ -75,6 +75,24 @@ test('a box on its way is nothing that the teacher has to know of, and the first
   expect(hub.receipts.get(booked)?.state).toBe('committed')
 })
 
+test('a box for which a full phone has no room costs nothing that is known of records', async () => {
+  const { phone, school, home, goTo, run } = twoComputers()
+  const first = await goTo(school.address)
+  const { qid = '' } = await run(first.hub.submission.submit('class_note', note('早')))
+  await run(first.hub.refresh.refreshKnown())
+  await run(first.loop.tick())
+  const { hub, loop } = await goTo(home.address)
+  phone.network.trouble = () => ({ request: 'failed' })
+  const itsNumber = 300
+  phone.quota = phone.used + itsNumber
+  expect(await run(loop.tick())).toMatchObject({ pushed: { failed: 1 } })
+  expect(hub.receipts.get(qid)?.state).toBe('committed')
+  phone.quota = 5_000_000
+  phone.network.trouble = () => undefined
+  await run(loop.tick())
+  expect(boxes(home)).toHaveLength(1)
+})
+
 test('ticks after connecting, every five minutes, and when the page is seen again', async () => {
   const { phone, school, goTo } = twoComputers()
   const asked = () => phone.network.sent.filter(({ url }) => url.includes('sync-box')).length

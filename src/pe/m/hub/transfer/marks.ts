@@ -96,7 +96,7 @@ export function writeMarker(
     isMarkedFor(before, marker.ownerScope, marker.destination)
   const earlier = again ? transfersOf(before).filter((one) => one.revision !== marker.revision) : []
   const whole = { ...marker, ...(earlier.length > 0 && { earlier: earlier.slice(0, MOST_EARLIER) }) }
-  hub.room.write(() => env.local.set(MARKER_PREFIX + qid, JSON.stringify(whole)))
+  hub.room.writeWithReserve(() => env.local.set(MARKER_PREFIX + qid, JSON.stringify(whole)))
 }
 
 /** All transfers that brought the record as it was staged last, the last one first. */

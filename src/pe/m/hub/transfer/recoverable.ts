@@ -1,6 +1,7 @@
 import type { HubServices } from '../hub-services.ts'
 import { sameComputer } from '../link/proof/computer-identity.ts'
 import type { TransferSource } from '../mhub-api.ts'
+import { PHONE_ONLY_TYPES } from '../outbox/submission.ts'
 import type { QueueItem } from '../records.ts'
 
 /** Has the teacher confirm by hand that the computer is the one that the records were first meant for. */
@@ -24,7 +25,8 @@ export function isTransferable(
   { type, destination, computerIdentity }: QueueItem,
 ): boolean {
   if (!hub.surroundings.insideApp()) return false
-  if (destination === 'local' || CROSS_COMPUTER_TYPES.includes(type)) return true
+  if (destination === 'local') return PHONE_ONLY_TYPES.includes(type)
+  if (CROSS_COMPUTER_TYPES.includes(type)) return true
   const isOriginal = () => sameComputer(computerIdentity, hub.pairs.computer()?.computerIdentity)
   return RECOVERABLE.has(type) && (!computerIdentity || isOriginal())
 }

@@ -1,5 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { parseJson } from '../../../../kit/plain-data.ts'
+import { DRAFT_PREFIX } from '../../hub/draft-prefix.ts'
 import { errorFlags } from '../../hub/hub-error.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 
@@ -27,7 +28,6 @@ export interface FormDrafts {
   clear(kind: string, id?: string, scope?: string): void
 }
 
-const DRAFT_PREFIX = 'pe-m-form-draft:'
 /** Where texts go that no page can read and that may still be somebody's work. */
 const UNREADABLE_PREFIX = 'pe-m-form-draft-unreadable:'
 

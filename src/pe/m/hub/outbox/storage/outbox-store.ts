@@ -177,7 +177,10 @@ export function createOutboxStore(
         guard()
         const ordered = { ...item, queueOrder: nextQueueOrder(env, hub, item, read()) }
         const text = JSON.stringify(ordered)
-        hub.room.write(() => texts.set(item.qid, text))
+        const write = () => texts.set(item.qid, text)
+        // A box is handed out again: nothing is given up for it.
+        if (isTeachersOwn(item)) hub.room.write(write)
+        else write()
         if (texts.readNow(item.qid) !== text) throw new HubError('本机存储不可用，请先清理浏览器空间后重试')
         store.announce('queue', store.waitingCount())
         return ordered

@@ -21,7 +21,9 @@ const FLUSH = { name: 'pe-m-queue-flush', lease: 'pe-m-queue-flush-lock', ttl: 1
 /** Keys that come and go with the work of any page. */
 export const LEASE_KEYS: readonly string[] = [WRITE.lease, FLUSH.lease]
 
-const MOST_ATTEMPTS = 48
+/** With the shortest waits between them they still outlast the write lease of a page that was killed. */
+const MOST_ATTEMPTS = 72
+const SHORTEST_WAIT_MS = 18
 /** Long enough for a page that took the lease at the same moment to be seen; the last writer wins. */
 const SETTLE_MS = 24
 const NO_LOCK = '队列写入锁不可用，原记录仍保留'
@@ -176,7 +178,7 @@ async function acquire(
     try {
       const other = readLease(env, key)
       if (other && other.owner !== owner && holds(other, env.clock.now(), ttl)) {
-        await pause(env.clock, 18 + Math.floor(env.random.fraction() * 18))
+        await pause(env.clock, SHORTEST_WAIT_MS * (1 + env.random.fraction()))
         continue
       }
       take()

@@ -1,9 +1,9 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { fieldsOf } from '../../../../../kit/plain-data.ts'
+import { DRAFT_PREFIX } from '../../draft-prefix.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { dropStoredBoxes } from '../../sync/stored-boxes.ts'
 
-const DRAFT_PREFIX = 'pe-m-form-draft:'
 /** How many transferred records a full phone gives up at a time. */
 const DROP_AT_ONCE = 100
 

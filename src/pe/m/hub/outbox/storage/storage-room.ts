@@ -1,9 +1,10 @@
+import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 
 export interface StorageRoom {
   /** Writes with room, as pages do for themselves, and leaves the reserve whole. */
   write(set: () => void): void
-  /** For what helps records to leave the phone: it may use the reserve as well. */
+  /** For what helps records to leave the phone: it uses the reserve, and makes room only where that is not enough. */
   writeWithReserve(set: () => void): void
 }
 
@@ -23,17 +24,13 @@ export function createStorageRoom(env: Pick<Env, 'local'>): StorageRoom {
       }),
     writeWithReserve(set) {
       try {
-        env.local.withRoom(set)
-      } catch (error) {
-        if (env.local.get(RESERVE_KEY) === null) throw error
-        env.local.remove(RESERVE_KEY)
         set()
-        return
-      }
-      try {
-        keepReserve()
       } catch {
+        env.local.remove(RESERVE_KEY)
+        env.local.withRoom(set)
+      } finally {
         // It comes back when there is room again.
+        attempt(keepReserve)
       }
     },
   }

@@ -1,6 +1,7 @@
 import type { KeyStore } from '../../../../../kit/env/env.ts'
 import { asMap, parseJson } from '../../../../../kit/plain-data.ts'
 import { LOCAL_ROSTER_KEY } from '../../config/local-roster.ts'
+import { DRAFT_PREFIX } from '../../draft-prefix.ts'
 import type { LegacyPreview } from '../../mhub-api.ts'
 import { ITEM_PREFIX } from '../../outbox/storage/outbox-store.ts'
 import type { LocalRosterEntry } from '../../records.ts'
@@ -30,7 +31,7 @@ export function findOriginals(
     .flatMap((key) => {
       if (key === LIST_KEY) return fromList(key, textOf(key), roster)
       if (key.startsWith(ITEM_PREFIX)) return fromRecord(key, textOf(key), roster)
-      return key.startsWith('pe-m-form-draft:') && key.includes(':local:')
+      return key.startsWith(DRAFT_PREFIX) && key.includes(':local:')
         ? [fromDraft(key, textOf(key), roster)]
         : []
     })

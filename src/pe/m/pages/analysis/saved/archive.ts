@@ -50,7 +50,7 @@ export function openArchive({ local, clock, random }: ArchiveEnv, lease: Identit
       const report = { id: freeId(), ...draft, at, owner: { accountId, workspaceId } }
       const text = JSON.stringify(report)
       check()
-      local.set(keyOf(report.id), text)
+      local.withRoom(() => local.set(keyOf(report.id), text))
       if (stored(report.id) !== text) throw new Error('本机存储写入未生效，请清理空间后重试')
       return report
     },
