@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signedIn, type TestApp, testApp, testPhone } from '../../../../kit/env/test-env.ts'
+import { signedIn, type TestApp, type TestTab, testApp, testPhone } from '../../../../kit/env/test-env.ts'
 import { createHubBus } from '../hub-bus.ts'
 import type { HubServices } from '../hub-services.ts'
 import { createAccountGate } from './account-gate.ts'
@@ -10,9 +10,10 @@ import { createShellBridge } from './shell-bridge.ts'
 import { createSurroundings } from './surroundings.ts'
 import { createTeacherContext } from './teacher-context.ts'
 
-function openPage(app: TestApp | undefined, address?: string) {
+function openPage(app: TestApp | undefined, { address, hidden }: { address?: string; hidden?: true } = {}) {
   const phone = testPhone(app ? { app } : {})
   const tab = phone.openTab(address ? { address } : {})
+  if (hidden) tab.hide()
   const { env } = tab
   const hub = { bus: createHubBus() } as HubServices
   hub.surroundings = createSurroundings(env)
@@ -33,7 +34,10 @@ function openPage(app: TestApp | undefined, address?: string) {
   return { phone, tab, hub, gate, screen, watch: createTeacherContext(hub) }
 }
 
-test('the same teacher comes back: what began before goes on', async () => {
+test.each<[string, (tab: TestTab) => void, (tab: TestTab) => void]>([
+  ['to the app', (tab) => tab.hide(), (tab) => tab.show()],
+  ['to a page that was kept', (tab) => tab.freeze(), (tab) => tab.thaw()],
+])('the same teacher comes back %s: what began before goes on', async (_, leave, comeBack) => {
   const { phone, tab, hub, gate, screen, watch } = openPage(testApp({ replyMs: 20 }))
   const first = gate.verifyNativeAccount()
   await phone.clock.advance(20)
@@ -43,11 +47,11 @@ test('the same teacher comes back: what began before goes on', async () => {
   const teacher = watch({ returned: () => heard.push('returned'), gone: () => heard.push('gone') })
 
   tab.blur()
-  tab.hide()
+  leave(tab)
   expect([screen.covered, hub.epochs.holds(operation), teacher.state()]).toEqual([true, false, 'checking'])
   expect(() => hub.scope.required()).toThrow(OWNER_REFUSAL)
   const same = teacher.same()
-  tab.show()
+  comeBack(tab)
   tab.focus()
   await phone.clock.advance(60)
 
@@ -79,8 +83,21 @@ test.each([
   expect(tab.addresses).toEqual(['https://localhost/pe/m/index.html'])
 })
 
+test('a page that is hidden when it begins shows nothing until its teacher is confirmed', async () => {
+  const app = testApp()
+  const { phone, tab, gate, screen } = openPage(app, { hidden: true })
+  await Promise.all([gate.verifyNativeAccount(), phone.clock.settle()])
+  app.snapshot = signedIn('a2', 's1', 2)
+  expect(screen.covered).toBe(true)
+  tab.show()
+  await phone.clock.settle()
+  expect([screen.covered, tab.addresses]).toEqual([true, ['https://localhost/pe/m/index.html']])
+})
+
 test('the app withdraws the teacher: the page is covered and its next check reloads it', async () => {
-  const { phone, tab, hub, gate, screen } = openPage(testApp(), 'https://localhost/pe/m/analysis.html')
+  const { phone, tab, hub, gate, screen } = openPage(testApp(), {
+    address: 'https://localhost/pe/m/analysis.html',
+  })
   await Promise.all([gate.verifyNativeAccount(), phone.clock.settle()])
   tab.push({ event: 'analysisScopeInvalidated', more: 1 })
   await phone.clock.settle()

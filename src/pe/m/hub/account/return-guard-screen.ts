@@ -14,6 +14,7 @@ export const noGuardScreen: GuardScreen = {
 /** The cover stands under the document root, outside the body that it hides. */
 export function guardScreen(page: Document): GuardScreen {
   let dialog: HTMLDialogElement | undefined
+  let scrolled = 0
   let masked: { body: HTMLElement; ariaHidden: string | null; inert: boolean } | undefined
 
   return {
@@ -26,7 +27,10 @@ export function guardScreen(page: Document): GuardScreen {
         body.setAttribute('aria-hidden', 'true')
         body.setAttribute('inert', '')
       }
-      dialog ??= buildDialog(page, again)
+      if (!dialog) {
+        scrolled = scrollY
+        dialog = buildDialog(page, again)
+      }
       if (!dialog.open) dialog.showModal()
     },
     uncover() {
@@ -38,9 +42,12 @@ export function guardScreen(page: Document): GuardScreen {
         body.toggleAttribute('inert', inert)
         masked = undefined
       }
-      dialog?.close()
-      dialog?.remove()
+      if (!dialog) return
+      dialog.close()
+      dialog.remove()
       dialog = undefined
+      // WebKit goes to the top of a page that it brings back when the cover takes the focus from a field.
+      scrollTo(0, scrolled)
     },
     hasOwnReport: () => page.getElementById(OWN_REPORT) !== null,
     focusInOwnReport: () =>

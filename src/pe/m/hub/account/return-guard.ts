@@ -92,8 +92,11 @@ export function guardReturns(
   env.page.on('pagehide', mask)
   env.page.on('pageshow', ({ restored }) => {
     if (!restored) return
-    if (!gate.returnPending()) mask()
+    // WebKit tells first that the page is visible, and a mask would cancel the check that this began.
+    if (!running && !gate.returnPending()) mask()
     check()
   })
   env.page.on('visibilitychange', () => (env.page.visible() ? check() : mask()))
+  // Whoever left while the page was loading was never seen to leave.
+  if (!env.page.visible()) mask()
 }

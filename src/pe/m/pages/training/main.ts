@@ -1,4 +1,4 @@
-import '../../../../kit/ui/page.css'
+import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB } from '../../hub/hub-entry.ts'
 import { isRestricted } from '../../shell/app/account-routing.ts'

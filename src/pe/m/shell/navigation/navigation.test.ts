@@ -7,6 +7,7 @@ import { createTrail, type HistoryWorld } from './trail.ts'
 const FOLDER = 'http://192.168.1.20:8765/m/'
 
 interface Visit {
+  folder?: string
   from?: string
   to?: string
   seconds?: number
@@ -16,8 +17,14 @@ interface Visit {
 }
 
 /** A page opens another one and notes it; the other one then looks where it came from. */
-async function visit({ from = 'roster.html?c=初一(3)班&t=SECRET', to, seconds = 1, ...changes }: Visit = {}) {
-  const source = new URL(from, FOLDER).href
+async function visit({
+  folder = FOLDER,
+  from = 'roster.html?c=初一(3)班&t=SECRET',
+  to,
+  seconds = 1,
+  ...changes
+}: Visit = {}) {
+  const source = new URL(from, folder).href
   const { referrer = source.replace(/#.*/, ''), before = source } = changes
   const phone = testPhone()
   const states: unknown[] = [null]
@@ -38,7 +45,7 @@ async function visit({ from = 'roster.html?c=初一(3)班&t=SECRET', to, seconds
   const noted = JSON.stringify([...first.session, states])
   await phone.clock.advance(seconds * 1000)
 
-  const address = new URL(to ?? 'class.html?t=SECRET', FOLDER).href
+  const address = new URL(to ?? 'class.html?t=SECRET', folder).href
   const tab = phone.openTab({ address, session: first.session })
   states.push(null)
   const trail = createTrail(tab.env, history)
@@ -49,6 +56,7 @@ async function visit({ from = 'roster.html?c=初一(3)班&t=SECRET', to, seconds
 }
 
 test('the way back is taken only to the page that led here', async () => {
+  const iPhoneApp: Visit = { folder: 'app://localhost/pe/m/', referrer: '' }
   const cases: [string, Visit, boolean][] = [
     ['opened by a link', {}, true],
     ['from a place within a page', { from: 'connection.html?qid=1#records' }, true],
@@ -56,6 +64,8 @@ test('the way back is taken only to the page that led here', async () => {
     ['another page was opened', { to: 'points.html' }, false],
     ['by somebody else', { referrer: `${FOLDER}todo.html` }, false],
     ['nobody says from where', { referrer: '' }, false],
+    ['as always in the app of an iPhone', iPhoneApp, true],
+    ['there another page was opened', { ...iPhoneApp, to: 'points.html' }, false],
     ['something else lies before', { before: `${FOLDER}todo.html` }, false],
     ['nothing lies before', { before: null }, false],
     ['the browser does not tell what lies before', { before: 'unknown' }, true],

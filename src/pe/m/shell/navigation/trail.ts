@@ -82,14 +82,15 @@ export function createTrail({ clock, page, random, session }: Deps, history: His
   }
 
   function ledHere({ source, target, at }: NavigationForward): boolean {
+    return clock.now() - at < FORWARD_LIFE_MS && target === here() && cameFrom(source)
+  }
+
+  function cameFrom(source: string): boolean {
+    // Under an app's own scheme, as on an iPhone, no page is told where somebody came from.
+    if (!/^https?:$/.test(page.address().protocol)) return true
     const referrer = addressOf(history.referrer())
-    return (
-      clock.now() - at < FORWARD_LIFE_MS &&
-      target === here() &&
-      referrer !== undefined &&
-      // Browsers leave the fragment out when they tell where somebody came from.
-      withoutFragment(source) === withoutFragment(referrer)
-    )
+    // Browsers leave the fragment out when they tell it.
+    return referrer !== undefined && withoutFragment(source) === withoutFragment(referrer)
   }
 
   return {
