@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
+import { sessions } from '../../stand-ins/cloud/accounts/sessions.ts'
 import { athletes, marks, records, teamMembers } from '../../stand-ins/cloud/training/tables.ts'
 import { answer, says } from '../support/fitness.ts'
 import { openPhone } from '../support/phone.ts'
@@ -118,6 +119,27 @@ test(
     await cell(page, 0).tap()
     await page.locator('#sub').tap()
     await says(page, '已到 17 人、异常 1 人')
+  },
+  LONG,
+)
+
+test(
+  'a session of the school before gives way to a new one; one that never fits ends in a card, not in reloads',
+  async () => {
+    const { page, app, cloud, openTeam } = await coachOfTwenty()
+    await openTeam()
+    await says(page, '田径')
+    await page.goto('about:blank')
+    app.set('otherSchool')
+    await openTeam()
+    await says(page, '当前学校暂无训练队')
+
+    cloud.withWorld(({ db }) => {
+      for (const session of db(sessions).all()) db(sessions).put({ ...session, schoolId: 's1' })
+    })
+    await page.evaluate(() => localStorage.removeItem('pe-teacher-session'))
+    await openTeam()
+    await says(page, '账号或学校已切换')
   },
   LONG,
 )

@@ -11,7 +11,7 @@ const LONG = 120_000
 const DAY_MS = 86_400_000
 
 test(
-  'attendance: all present in two taps, three exceptions, one more, and a later day',
+  'attendance: all present in two taps, three exceptions, one more, and later days on the same open page',
   async () => {
     const { page, open, computer, screenshot, leave, comeBack } = await openPhone({
       as: 'browser',
@@ -75,6 +75,19 @@ test(
     await screenshot('team-next-day')
     await cell(page, 0).tap()
     await says(page, '提交考勤 · 异常 1 人')
+    await page.locator('#sub').tap()
+    await says(page, '全员到齐')
+
+    await press(page, '成绩速记')
+    const athlete = computer.school.teams.members[0]?.name
+    await page.clock.setFixedTime(later + DAY_MS)
+    await press(page, '智能录入')
+    const dialog = page.getByRole('dialog', { name: '智能录入' })
+    await dialog.getByRole('textbox', { name: '姓名和成绩' }).fill(`${athlete} 14.8秒`)
+    await dialog.getByRole('button', { name: '整理成绩' }).tap()
+    await dialog.getByRole('button', { name: /加入待提交/ }).tap()
+    await expect.poll(() => listed(page)).toEqual(['14.8 秒'])
+    expect(await day.inputValue()).toBe(new Date(later + DAY_MS).toLocaleDateString('sv'))
   },
   LONG,
 )

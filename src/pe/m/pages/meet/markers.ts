@@ -30,6 +30,11 @@ export function openMarkers(deps: MarkerDeps) {
     changes.value++
   })
   const textOf = (id: string) => env.local.get(drafts.key(KIND, id, scope))
+  const all = () =>
+    draftIds(env, drafts, { kind: KIND, scope }).flatMap((id) => {
+      const marker = readMarker(textOf(id))
+      return typeof marker === 'object' ? [{ id, ...marker }] : []
+    })
   const write = (id: string, marker: object) => {
     drafts.write(KIND, id, marker, scope)
     changes.value++
@@ -78,11 +83,12 @@ export function openMarkers(deps: MarkerDeps) {
 
     /** Hands over what was on its way to the outbox when the app ended. What fails waits for the next call. */
     async finishInterrupted(): Promise<void> {
-      for (const id of draftIds(env, drafts, { kind: KIND, scope })) {
-        const marker = readMarker(textOf(id))
-        if (typeof marker === 'object' && marker.outgoing)
-          await give(id, marker.revision, marker.outgoing).catch(() => undefined)
+      for (const { id, revision, outgoing } of all()) {
+        if (outgoing) await give(id, revision, outgoing).catch(() => undefined)
       }
     },
+
+    /** The numbers to ask the computer about. */
+    numbers: () => all().flatMap(({ qid }) => qid || []),
   }
 }

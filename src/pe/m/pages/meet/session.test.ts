@@ -77,9 +77,8 @@ test('a booked result is greeted as booked, and stays locked until it is read an
   first.session.type('score_h', '2')
   first.session.type('score_a', '1')
   await world.run(first.session.submit())
-  const { session, hub } = await openMeet(world)
-  hub.mountChrome()
-  await world.phone.clock.advance(30_000)
+  const { session } = await openMeet(world)
+  await world.phone.clock.advance(1000)
   expect([session.shown.value?.revision, session.standing.value]).toMatchObject([
     1,
     { locked: true, inDoubt: false, guidance: { tone: 'ok', text: expect.stringContaining('已业务入账') } },

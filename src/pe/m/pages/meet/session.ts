@@ -39,7 +39,11 @@ function failureWords(operation: Operation, error: unknown): string {
 export function createSession(deps: Deps) {
   const { hub, life, ask } = deps
   const markers = openMarkers(deps)
-  void markers.finishInterrupted()
+  // The tasks tell of a booking before its receipt is here, and would read as somebody else's change.
+  void markers
+    .finishInterrupted()
+    .then(() => hub.refreshReceipts(markers.numbers()))
+    .catch(() => undefined)
   const config = signal(life.config)
   const live = hub.connection().mode === 'connected'
   const kind = signal<Kind>('team')

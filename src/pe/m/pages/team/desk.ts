@@ -40,7 +40,7 @@ export interface Desk extends DeskDeps {
   notice: Signal<string>
   message: ReadonlySignal<Message | undefined>
   say: Say
-  /** Whether a tap may change anything now. */
+  /** Whether a tap may change anything now. It may turn the page to another day first: look at the work after it. */
   ready(): boolean
   /** Shows the change, and says `unsaved` when it could not be kept. */
   edit(next: TeamWork, unsaved?: string): void

@@ -28,6 +28,9 @@ const stopwatch = {
   lastResult: PE_SW.lastResult,
 }
 
+/** One that the app gives to this page itself is new: when it is refused, a reload would only ask for the next. */
+const foundSession = PE_TEAM_CLOUD.hasCloudSession()
+
 /** Replaced when the teacher tries the cloud again. */
 const screen = signal<ComponentChild>(null)
 const Screen = () => <>{screen.value}</>
@@ -60,8 +63,9 @@ async function openCloud(life: PageLife): Promise<void> {
   try {
     screen.value = screenOf(life, await openCloudChannel({ ...parts, life, cloud: PE_TEAM_CLOUD }))
   } catch (error) {
-    if (isExpiry(error) || error instanceof PageEnded) env.page.reload()
-    else screen.value = <CloudFailure {...parts} error={error} onRetry={() => void openCloud(life)} />
+    if (error instanceof PageEnded || (isExpiry(error) && foundSession)) return env.page.reload()
+    const retry = () => (PE_TEAM_CLOUD.hasCloudSession() ? void openCloud(life) : env.page.reload())
+    screen.value = <CloudFailure {...parts} error={error} onRetry={retry} />
   }
 }
 

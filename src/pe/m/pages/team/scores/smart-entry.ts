@@ -9,18 +9,19 @@ import { eventLabel, isTimed, scoreEditorInput, scoreOf, scoreUnit } from './val
 /** Lets the teacher dictate or paste the results of several members into the shown list. */
 export function openTeamScores(session: TeamSession): void {
   const { env, work, editor, showBlocked } = session
-  const { team, stored, keep } = session.sheet.peek()
   const scope = () => {
-    const now = work.peek()
-    const isBusy = now.cloudRetry || session.stopwatch.isOpen() || hasUnappliedScore(editor.list.peek())
-    const isReady = session.ready() && now.tab === 'record' && !isBusy && session.channel.isCurrent()
-    return isReady && JSON.stringify([session.sheet.peek().team.id, now.event, now.date, now.sessionId])
+    const isReady = session.ready() && session.channel.isCurrent()
+    const { cloudRetry, tab, event, date, sessionId } = work.peek()
+    const isBusy = cloudRetry || session.stopwatch.isOpen() || hasUnappliedScore(editor.list.peek())
+    const isFree = isReady && tab === 'record' && !isBusy
+    return isFree && JSON.stringify([session.sheet.peek().team.id, event, date, sessionId])
   }
   if (!scope()) {
     showBlocked('请先完成当前输入、计时或未确认的提交，再核对队伍与项目。')
     return
   }
 
+  const { team, stored, keep } = session.sheet.peek()
   const { event, date } = work.peek()
   const unit = scoreUnit(event)
   let known = stored()
