@@ -2,7 +2,7 @@ import { useLayoutEffect } from 'preact/hooks'
 import { Question } from '../../../../kit/ui/layers/question.tsx'
 import { PageHeader, StatePill } from '../../../../kit/ui/layout/page-header.tsx'
 import { ANALYSIS_KINDS } from '../../score-page/analysis-route.ts'
-import { DetailedReportLayer } from './reports/detailed-report.tsx'
+import { DetailedReport } from './reports/detailed-report.tsx'
 import { HISTORY_ID, HistoryList } from './reports/history-list.tsx'
 import type { Session } from './session.ts'
 import { BUSINESSES } from './shown.ts'
@@ -11,7 +11,7 @@ import { BusinessView } from './views/business.tsx'
 import './page.css'
 
 export function AnalysisPage({ session, back }: { session: Session; back: { href: string; label: string } }) {
-  const { detailed, history, teacher, wantsHistory } = session
+  const { history, teacher, wantsHistory } = session
   const shown = session.shown.value
   const hasHistory = history.reports.value.length > 0 || history.outcome.value || history.unreadable.value
   useLayoutEffect(() => {
@@ -33,7 +33,7 @@ export function AnalysisPage({ session, back }: { session: Session; back: { href
           <HistoryList history={history} />
         )}
       </main>
-      {detailed.kept.value.length > 0 && <DetailedReportLayer session={session} />}
+      <DetailedReport session={session} />
       <Question />
     </>
   )

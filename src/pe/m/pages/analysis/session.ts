@@ -7,7 +7,7 @@ import { type AnalysisKind, takeAnalysisRoute } from '../../score-page/analysis-
 import type { ComputerReader } from './computer/computer.ts'
 import type { Picks } from './filters.ts'
 import type { IdentityClient } from './identity/identity.ts'
-import { createDetailedReports } from './reports/detailed-reports.ts'
+import { createFramedReport } from './reports/framed-report.ts'
 import { createHistory } from './reports/history.ts'
 import type { SavedReports } from './saved/saved-reports.ts'
 import { type Shown, show } from './shown.ts'
@@ -38,7 +38,7 @@ export function createSession({ env, hub, identity, computer, savedReports, onOt
   let resuming = false
 
   const history = createHistory(savedReports, () => lease)
-  const detailed = createDetailedReports((asked) => shown.value === asked && (lease?.check() ?? true))
+  const detailed = createFramedReport((asked) => shown.value === asked && (lease?.check() ?? true))
   const sources = createSources({
     identity,
     computer,

@@ -17,7 +17,7 @@ export function DetailedReportOffer({ session, shown }: { session: Session; show
       <Button
         look="ghost"
         icon="description"
-        onPress={() => setRefusal(session.detailed.make(shown, includeNames))}
+        onPress={() => setRefusal(session.detailed.open(shown, includeNames))}
       >
         打开详细数据报告
       </Button>
@@ -30,14 +30,15 @@ export function DetailedReportOffer({ session, shown }: { session: Session; show
 }
 
 /** Covers the page. The hub knows a frame by its parent's id, and lets it take the focus without masking. */
-export function DetailedReportLayer({ session: { detailed, sameTeacher } }: { session: Session }) {
+export function DetailedReport({ session: { detailed, sameTeacher } }: { session: Session }) {
   const layer = useRef<HTMLDivElement>(null)
-  const open = detailed.open.value
-  const covers = open !== undefined
+  const report = detailed.report.value
+  const isOpen = detailed.isOpen.value
   useLayoutEffect(
-    () => (covers && layer.current ? pushLayer(layer.current, detailed.close) : undefined),
-    [covers, detailed],
+    () => (isOpen && layer.current ? pushLayer(layer.current, detailed.close) : undefined),
+    [isOpen, detailed],
   )
+  if (!report) return null
   return (
     <div
       id="m-detailed-report"
@@ -45,32 +46,24 @@ export function DetailedReportLayer({ session: { detailed, sameTeacher } }: { se
       aria-modal="true"
       aria-label="详细数据报告"
       tabIndex={-1}
-      class={covers ? 'open' : ''}
+      class={isOpen ? 'open' : ''}
       ref={layer}
     >
       <div class="m-head">
         <h2>详细数据报告</h2>
         <TextButton onPress={detailed.close}>关闭</TextButton>
       </div>
-      {detailed.kept.value.map((report) => (
-        <ReportFrame
-          key={report.content}
-          snapshot={report.snapshot}
-          open={report === open}
-          sameTeacher={sameTeacher}
-        />
-      ))}
+      <ReportFrame key={report.content} snapshot={report.snapshot} sameTeacher={sameTeacher} />
     </div>
   )
 }
 
 interface ReportFrameProps {
   snapshot: ReportSnapshot
-  open: boolean
   sameTeacher(): Promise<boolean>
 }
 
-function ReportFrame({ snapshot, open, sameTeacher }: ReportFrameProps) {
+function ReportFrame({ snapshot, sameTeacher }: ReportFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [markup, setMarkup] = useState<string>()
   const [loaded, setLoaded] = useState(false)
@@ -82,13 +75,12 @@ function ReportFrame({ snapshot, open, sameTeacher }: ReportFrameProps) {
   )
   return (
     <>
-      {open && !loaded && <Wait>正在生成详细数据报告…</Wait>}
+      {!loaded && <Wait>正在生成详细数据报告…</Wait>}
       {markup && (
         <iframe
           title="详细数据报告"
           sandbox="allow-scripts allow-modals"
           srcdoc={markup}
-          class={open ? 'open' : ''}
           onLoad={() => setLoaded(true)}
           ref={frame}
         />
