@@ -1,11 +1,20 @@
-import { defineConfig } from 'vitest/config'
+import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { builtText } from './build/built-text.ts'
+import LongFirst from './build/long-first.ts'
+
+/** These look at milliseconds, so they run apart, with cores to spare. */
+const MILLISECONDS = [
+  'scenarios/timing/stopwatch.test.ts',
+  'scenarios/timing/timer.test.ts',
+  'scenarios/scores/fitness-timing.test.ts',
+]
 
 export default defineConfig({
   plugins: [builtText()],
   test: {
     // Code of a tab that a test has ended may throw with nobody waiting for it; see src/kit/env/testing/life.ts.
     onUnhandledError: (error) => error.name !== 'TabDied',
+    sequence: { sequencer: LongFirst },
     projects: [
       {
         extends: true,
@@ -16,22 +25,38 @@ export default defineConfig({
           testTimeout: 30_000,
         },
       },
-      {
-        extends: true,
-        test: {
-          name: 'scenarios',
-          include: ['scenarios/**/*.test.ts'],
-          environment: 'node',
-          testTimeout: 240_000,
-          hookTimeout: 120_000,
-          // They race a real browser against real time, on machines that others use too.
-          retry: 2,
-          // After the unit tests and with cores to spare: some look at milliseconds.
-          sequence: { groupOrder: 1 },
-          maxWorkers: '50%',
-          globalSetup: ['build/scenario-setup.ts', 'scenarios/support/browser-server.ts'],
-        },
-      },
+      scenarios('milliseconds', { include: MILLISECONDS, groupOrder: 1, maxWorkers: '50%' }),
+      scenarios('scenarios', {
+        include: ['scenarios/**/*.test.ts'],
+        exclude: MILLISECONDS,
+        groupOrder: 2,
+        maxWorkers: '90%',
+      }),
     ],
   },
 })
+
+interface ScenarioRun {
+  include: string[]
+  exclude?: string[]
+  groupOrder: number
+  maxWorkers: string
+}
+
+/** Teachers' journeys in a real browser, over one site and one browser for all of them. */
+function scenarios(name: string, { groupOrder, ...run }: ScenarioRun): TestProjectConfiguration {
+  return {
+    extends: true,
+    test: {
+      ...run,
+      name,
+      environment: 'node',
+      testTimeout: 240_000,
+      hookTimeout: 120_000,
+      // They race a real browser against real time, on machines that others use too.
+      retry: 2,
+      sequence: { groupOrder },
+      globalSetup: ['build/scenario-setup.ts', 'scenarios/support/browser-server.ts'],
+    },
+  }
+}

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import type { Computer } from '../../stand-ins/computer/index.ts'
 import { type Fingers, fingersOn, middleOf, type Point } from '../support/fingers.ts'
 import { openPairedPhone } from '../support/pairing.ts'
+import { lookAgainUntil } from '../support/receipts.ts'
 
 const CLASS = 'class.html?c=五年级3班&cid=c503'
 const LEFT = '[data-side="left"]'
@@ -49,7 +50,7 @@ test('with the network cut at the first drawing, a void and a heat wait in the o
   await type(page, '126')
   await page.locator('#sub').tap()
   await page.getByRole('button', { name: '查看手机登记历史' }).tap()
-  await page.getByText('电脑已保存').waitFor()
+  await lookAgainUntil(phone, () => page.getByText('电脑已保存').isVisible(), true)
 
   await phone.open(CLASS)
   await page.locator('#manual').waitFor()

@@ -4,6 +4,7 @@ import type { MHub } from '../../src/pe/m/hub/mhub-api.ts'
 import { fingersOn, middleOf, type Point } from '../support/fingers.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone, type Phone } from '../support/phone.ts'
+import { lookAgainUntil } from '../support/receipts.ts'
 import { fillStorage } from '../support/storage.ts'
 
 declare const MHUB: MHub
@@ -211,7 +212,7 @@ test('withdrawals hold without Wi-Fi, under a sealed batch and under a new stand
   await record(page, 0, '185')
   expect(await words(page)).toEqual(['只在手机'])
   await page.context().setOffline(false)
-  await expect.poll(() => words(page), PATIENT).toEqual(['电脑已保存'])
+  await lookAgainUntil(phone, () => words(page), ['电脑已保存'])
   expect(booked(phone)).toEqual([185])
 
   computer.control.sealEntrance(true)

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { ARRIVAL, button, chooseExam, enter, FINAL, listed, results, type } from '../support/final-page.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
 import { openAfresh, openPairedPhone } from '../support/pairing.ts'
+import { lookAgainUntil } from '../support/receipts.ts'
 
 const OFFLINE = /ERR_INTERNET_DISCONNECTED|ERR_NETWORK_CHANGED/
 
@@ -104,15 +105,10 @@ test('800米: a correction reads as saved only once the computer has it; what is
     .poll(() => results(computer), { timeout: 60_000 })
     .toEqual(['800米 王浩宇 3:38', '800米 王浩宇 3:20'])
   const qid = computer.received().at(-1)?.qid ?? ''
-  const lookAgain = async () => {
-    await phone.leave()
-    await phone.comeBack()
-    return listed(page)
-  }
   await computer.control.refuse(qid)
-  await expect.poll(lookAgain, ARRIVAL).toEqual(['王浩宇|3:20 分.秒|电脑未保存，手机原件保留'])
+  await lookAgainUntil(phone, () => listed(page), ['王浩宇|3:20 分.秒|电脑未保存，手机原件保留'])
   await computer.control.accept(qid)
-  await expect.poll(lookAgain, ARRIVAL).toEqual(['王浩宇|3:20 分.秒 · 90分|电脑已保存'])
+  await lookAgainUntil(phone, () => listed(page), ['王浩宇|3:20 分.秒 · 90分|电脑已保存'])
 }, 150_000)
 
 test('50米: no lap is lost to a failing storage; a pasted list saves only what needs no question', async () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { FIFTH } from '../support/fitness.ts'
 import { openPhone } from '../support/phone.ts'
+import { lookAgainUntil } from '../support/receipts.ts'
 
 test('runners are tapped in the order in which they came in, while others still come in', async () => {
   const phone = await openPhone({ as: 'browser' })
@@ -38,7 +39,8 @@ test('runners are tapped in the order in which they came in, while others still 
 
   await page.getByRole('button', { name: '保存本组 1 人' }).tap()
   await page.getByRole('button', { name: '点名字' }).tap()
-  await page.getByRole('button', { name: '张子轩，电脑已保存' }).waitFor()
+  const booked = page.getByRole('button', { name: '张子轩，电脑已保存' })
+  await lookAgainUntil(phone, () => booked.isVisible(), true)
 
   // A runner who has his time, and no score yet, is not left behind without a question.
   await student('陈俊杰').tap()
