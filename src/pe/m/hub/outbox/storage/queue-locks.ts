@@ -178,7 +178,7 @@ async function acquire(
     try {
       const other = readLease(env, key)
       if (other && other.owner !== owner && holds(other, env.clock.now(), ttl)) {
-        await pause(env.clock, SHORTEST_WAIT_MS * (1 + env.random.fraction()))
+        await pause(env.clock, SHORTEST_WAIT_MS + Math.floor(env.random.fraction() * SHORTEST_WAIT_MS))
         continue
       }
       take()
