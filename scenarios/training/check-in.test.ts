@@ -66,6 +66,20 @@ test('24 quick taps are 24 right records, and midnight starts an empty page', as
   expect(booked(phone)).toHaveLength(24)
 })
 
+test('in a half-day without training nobody comes too late', async () => {
+  const phone = await openCheckIn('phone')
+  const { page, cloud } = phone
+  const wednesday = tuesdayAt('16:00') + DAY_MS
+  cloud.setTime(wednesday)
+  await page.clock.setSystemTime(wednesday)
+  // This tap only begins the new day.
+  await cards(page).first().locator('b').tap()
+  await shownPage(page).getByRole('button', { name: '下午' }).tap()
+  await shownPage(page).getByText('今日无下午训练').waitFor()
+  await cards(page).first().locator('b').tap()
+  await cards(page).first().getByText('已签到 16:00').waitFor()
+})
+
 test('a correction without the cloud outlives the app, and is booked once; a refused one says so', async () => {
   const phone = await openCheckIn('phone')
   const { page, cloud } = phone

@@ -26,7 +26,7 @@ function hands({ tab, page, cloud }: Workbench) {
 
 test('a coach builds a team, enters scores over a lost reply, revokes one and exports the rest', async () => {
   const workbench = await newWorkbench()
-  const { tab, cloud } = workbench
+  const { tab, cloud, computer } = workbench
   const { press, see, goTo, type, entered, download } = hands(workbench)
   workbench.expectError(/ERR_CONNECTION_RESET|422/)
   cloud.withWorld(({ db, now }) => {
@@ -81,6 +81,13 @@ test('a coach builds a team, enters scores over a lost reply, revokes one and ex
   await see('数值越小越好')
   expect(await download('导出成长报告')).toContain('<td>&lt;b&gt;甲</td><td>新生班</td><td>13.95秒</td>')
 
+  await goTo('队伍管理')
+  await press('新建队伍')
+  await tab.getByLabel('队伍名称').fill('二队')
+  computer.control.signIn(otherSchool)
+  await press('创建队伍')
+  await see('还没有运动队')
+  await press('取消')
   await press('关闭训练')
   await workbench.page.getByText('没有打开的标签').waitFor()
 })
@@ -100,6 +107,7 @@ test('a batch that never left waits in the sync centre over a reload, and only a
   await see('24 名队员')
   await press('批量录成绩')
   await type('王浩宇', '14.2')
+  await workbench.page.keyboard.press('Escape')
   cloud.control.failNext(503, '/records/batch')
   await press('保存成绩')
   await press('稍后核对')
@@ -128,6 +136,17 @@ test('a batch that never left waits in the sync centre over a reload, and only a
   await press('原样重试')
   await see('本机没有待确认成绩')
   expect(entered()).toMatchObject([{ score: 14.2, event: '100m' }])
+
+  await goTo('成绩台账')
+  await press('批量录成绩')
+  await type('王浩宇', '14.1')
+  computer.control.signIn(otherSchool)
+  await press('保存成绩')
+  await see('河湾足球队 · 足球')
+  computer.control.signIn(defaultOwner)
+  await workbench.open()
+  await goTo('同步中心')
+  await see('批量成绩 · 1 条')
 
   await press('刷新数据')
   await see('刷新数据')

@@ -6,6 +6,7 @@ import { athletes, marks } from '../../stand-ins/cloud/training/tables.ts'
 import { openTraining, shownPage, type TrainingPhone, trainingPhone, vaultOpen } from '../support/training.ts'
 
 const HOME = '/packages/parent/index'
+const LEAVES = '/packages/parent/leaves/index'
 const APPROVALS = '/packages/parent/approvals/index'
 const MESSAGES = '/packages/notifications/index'
 const CORS = { 'access-control-allow-origin': '*' }
@@ -97,6 +98,28 @@ test('a parent binds two children and asks for leave, and the coach decides', as
   await tap('解绑')
   await page.getByText('已解绑').waitFor()
 }, 90_000)
+
+test('a parent who starts out of reach stays on the page, and needs one ticket for all pages', async () => {
+  const phone = await trainingPhone({ state: 'parent', size: 'cheap' })
+  const { page, cloud, app } = phone
+  const submit = shownPage(page, LEAVES).getByRole('button', { name: '提交申请' })
+  app.reachCloud(false)
+  await phone.cutCloud(true)
+  await phone.launch(LEAVES)
+  await shownPage(page, LEAVES).getByText('暂时没连上家长账号').waitFor()
+  expect(await submit.isDisabled()).toBe(true)
+  app.reachCloud(true)
+  await phone.cutCloud(false)
+  await page.getByRole('button', { name: '立即重试' }).tap()
+  await expect.poll(() => submit.isEnabled(), { timeout: 10_000 }).toBe(true)
+
+  phone.expectError(/403/)
+  for (let id = 1; id <= 6; id++) {
+    await phone.goTo(`/packages/parent/child/index?id=${id}`)
+    await shownPage(page).getByText('尚未绑定这个孩子').waitFor()
+  }
+  expect(cloud.heard.filter(({ path }) => path.endsWith('/h5-exchange'))).toHaveLength(1)
+})
 
 test('a decision that is answered after a change of school shows nothing', async () => {
   const phone = await trainingPhone()

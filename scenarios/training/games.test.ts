@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { matchMembers } from '../../stand-ins/cloud/training/games/tables.ts'
+import { fingersOn, middleOf } from '../support/fingers.ts'
 import { openTraining, shownPage } from '../support/training.ts'
 
 const button = (page: Page, name: string | RegExp) => shownPage(page).getByRole('button', { name }).first()
@@ -122,4 +123,21 @@ test('a drawn play loads the same on another screen', { timeout: 60_000 }, async
   await inLayer(page, /^底线球\s*1 人 · 1 条战术线/).tap()
   await expect.poll(() => colorAt(77.7, 20)).toBe('234,88,12,255')
   expect(await colorAt(25, 30)).toBe('40,100,240,255')
+})
+
+test('a tap right after a quick stroke on the board is heard', async () => {
+  const { page } = await openTraining('/packages/tacticsboard/index', { team: '篮球队' })
+  await button(page, '箭头').tap()
+  const [board, tool] = [
+    await middleOf(page, '.tactics-board'),
+    await middleOf(page, 'button:text-is("移动")'),
+  ]
+  const fingers = await fingersOn(page)
+  await fingers.down(1, board)
+  for (let step = 1; step <= 5; step++)
+    await fingers.move(1, { x: board.x + 25 * step, y: board.y + 20 * step })
+  await fingers.up(1)
+  await fingers.down(1, tool)
+  await fingers.up(1)
+  await button(page, '移动').and(page.locator('[aria-pressed="true"]')).waitFor()
 })

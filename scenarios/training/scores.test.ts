@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { cloudDay } from '../../src/kit/time/cloud-days.ts'
+import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
+import { cnDateDisplay } from '../../src/training/pages/scores/record-date.ts'
 import type { ScoreRecord } from '../../src/training/records/records-api.ts'
 import { enter, events } from '../support/team-page.ts'
 import { openTraining, shownPage, type TrainingPhone, vaultOpen } from '../support/training.ts'
@@ -66,6 +67,27 @@ test('24 times outlive the app and two lost replies, and are booked once with th
   await page.getByText('已录入 24 条 100米成绩（其中 23 条此前已保存，未重复）').waitFor()
   expect(await scoresOfToday(phone)).toEqual([12.9, ...times.filter((_, row) => row !== 5).map(Number)])
   expect((await typed(page)).join('')).toBe('')
+})
+
+test('a run that was confirmed later leaves the page, and the next one is booked beside it', async () => {
+  const phone = await openScores()
+  const { page, cloud } = phone
+  phone.expectError(/ERR_/)
+  await fields(page).first().fill('14.1')
+  cloud.control.dropNextReply('/records/batch')
+  await press(page, '保存100米成绩（1 项）')
+  await press(page, '知道了')
+  await shownPage(page).getByRole('button', { name: '待确认提交' }).tap()
+  await press(page, '原样重试')
+  await page.getByText('已确认保存，同一提交只记一次。').waitFor()
+  await page.goBack()
+  await shownPage(page, SCORES).waitFor()
+  expect((await typed(page)).join('')).toBe('')
+
+  await fields(page).first().fill('14.2')
+  await press(page, '保存100米成绩（1 项）')
+  await page.getByText('已录入 1 条 100米成绩').waitFor()
+  expect(await scoresOfToday(phone)).toEqual([14.1, 14.2])
 })
 
 test('an athlete deleted in the cloud is named; the other inputs stay, on both score pages', async () => {
@@ -160,6 +182,37 @@ test("one athlete's test is booked once, and the next one opens on today", async
 
   await phone.goTo(route)
   expect(await date.inputValue()).toBe(cloudDay(Date.now()))
+})
+
+test('left open over night, the page records for the new day, unless results are typed', async () => {
+  const phone = await openScores()
+  const { page, cloud } = phone
+  const start = Date.now()
+  async function wakeAfter(nights: number): Promise<void> {
+    cloud.setTime(start + nights * DAY_MS)
+    await page.clock.setSystemTime(start + nights * DAY_MS)
+  }
+  const day = (nights: number) => cnDateDisplay(cloudDay(start + nights * DAY_MS))
+
+  await wakeAfter(1)
+  await fields(page).first().fill('14.1')
+  await page.getByText(`今日 ${day(1)}`).waitFor()
+
+  await wakeAfter(2)
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByText(`记录日期 ${day(1)}`).waitFor()
+  await press(page, '保存100米成绩（1 项）')
+  async function newest(): Promise<unknown[]> {
+    const [record] = await ask<ScoreRecord[]>(phone, 'GET', '/records?limit=1')
+    return [record?.score, cloudDay(record?.date ?? 0)]
+  }
+  await expect.poll(newest).toEqual([14.1, cloudDay(start + DAY_MS)])
+  await expect.poll(() => typed(page).then((texts) => texts.join(''))).toBe('')
+
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByText(`今日 ${day(2)}`).waitFor()
 })
 
 test("unsent scores of the phone's team page are taken over once, and its draft stays", async () => {

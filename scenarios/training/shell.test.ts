@@ -11,6 +11,7 @@ import {
 } from '../support/training.ts'
 
 const TODAY = '/pages/training/index'
+const SCORES = '/pages/scores/index'
 const STOPWATCH = '/packages/stopwatch/index'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -58,6 +59,16 @@ const servicesOf = (page: Page) =>
 function writeDraft({ identity, vault }: PageServices): void {
   const owner = identity.owner()
   vault.trainingStorage.setItem(`pe-training-draft:${owner?.userId}:${owner?.schoolId}:laps`, '[12.5]')
+}
+
+/** Gives the key of what has taken the room. */
+function fillVault({ identity, vault: { trainingStorage } }: PageServices): string {
+  const owner = identity.owner()
+  const key = `pe-training-draft:${owner?.userId}:${owner?.schoolId}:big`
+  const texts = trainingStorage.keys().map((one) => [one, trainingStorage.getItem(one)])
+  const taken = new TextEncoder().encode(JSON.stringify(Object.fromEntries([...texts, [key, '']]))).length
+  trainingStorage.setItem(key, 'x'.repeat(4 * 1024 * 1024 - taken))
+  return key
 }
 
 test('one tap leads in, the bottom bar and the back key lead out, and team and tab are kept', async () => {
@@ -150,6 +161,48 @@ test('a grant revoked while saving fails holds the screen until the records are 
   await rescue.getByRole('button', { name: '重试保存' }).tap()
   await rescue.waitFor({ state: 'detached' })
   expect(await vaultRecords(page)).toHaveLength(1)
+})
+
+test('at a start, the way to create a team is not offered to a coach who has one', async () => {
+  const phone = await openTraining(TODAY, { team: '田径队' })
+  const { page, cloud } = phone
+  await vaultOpen(page)
+  await page.addInitScript(() => {
+    const heard = new Set<string>()
+    const listen = () => heard.add(document.querySelector('.training-page .m-strip')?.textContent ?? '')
+    new MutationObserver(listen).observe(document, { childList: true, subtree: true, characterData: true })
+    Object.assign(globalThis, { heard })
+  })
+  cloud.control.delayReplies(150)
+  await phone.launch(SCORES)
+  await button(page, '切换队伍，当前田径队').getByText('24 名队员').waitFor()
+  await shownPage(page, SCORES).getByText('待确认提交').waitFor()
+  const heard = await page.evaluate(() => [...(globalThis as unknown as { heard: Set<string> }).heard])
+  expect(heard.filter(Boolean)).toEqual(['正在读取本队名单…'])
+})
+
+test('with a full vault the coach can make room, and no way on loses the typed score', async () => {
+  const phone = await openTraining(SCORES, { team: '田径队' })
+  const { page } = phone
+  const services = await servicesOf(page)
+  const filled = await services.evaluate(fillVault)
+  const score = shownPage(page, SCORES).getByPlaceholder('00.00').first()
+  await score.fill('12.34')
+  await page.getByText('草稿尚未保存，原输入保留，请重试').first().waitFor()
+  await button(page, '待确认提交').tap()
+  await shownPage(page, '/packages/pendingRecords/index').waitFor()
+  await homeTab(page, '课堂').tap()
+  await page.getByText('记录尚未保存，退出未完成，请重试').waitFor()
+  await button(page, '‹ 返回成长').tap()
+  await shownPage(page, SCORES).waitFor()
+  expect(await score.inputValue()).toBe('12.34')
+
+  await button(page, '待确认提交').tap()
+  await services.evaluate(({ vault }, key) => vault.trainingStorage.removeItem(key), filled)
+  await button(page, '‹ 返回成长').tap()
+  await shownPage(page, '/pages/analysis/index').waitFor()
+  await phone.launch(SCORES)
+  await expect.poll(() => score.inputValue()).toBe('12.34')
 })
 
 test('a parent at the coach’s address reaches the family’s page after one link', async () => {

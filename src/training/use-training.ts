@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals'
 import { createContext } from 'preact'
 import { useContext } from 'preact/hooks'
 import type { PageServices } from './page-kit/services.ts'
@@ -16,7 +17,8 @@ export function useTrainingStore(): PageServices['store'] {
   return useTraining().store
 }
 
-/** Whether the vault can be used; the view is drawn again at each change of its state. */
+/** Whether the vault can be used. Every tap that is stored changes its state twice, and draws no view for that. */
 export function useTrainingStorage(): boolean {
-  return useTraining().vault.state.value.ready
+  const { vault } = useTraining()
+  return useComputed(() => vault.state.value.ready).value
 }

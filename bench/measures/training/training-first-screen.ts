@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { startTeams } from '../../../stand-ins/cloud/training/start-data.ts'
 import { type AppState, startPhoneApp } from '../../../stand-ins/phone-app/index.ts'
 import { median, type PageMeasure } from '../../measure.ts'
 import { watchPages } from '../../page-probe.ts'
+import { leaveForVault } from '../../training-team.ts'
 
 interface FirstScreen {
   what: string
@@ -10,13 +12,24 @@ interface FirstScreen {
   state: AppState
   /** Stands on the screen once the page is usable. */
   sign: string
+  storedBytes?: number
+  times: number
 }
 
 const ROUNDS = 9
 
+const COACHS = { route: '/pages/training/index', state: 'teacher', sign: '已保存到本机' } as const
+
 const FIRST_SCREENS: FirstScreen[] = [
-  { what: 'usable in the app', route: '/pages/training/index', state: 'teacher', sign: '已保存到本机' },
-  { what: 'parent home usable', route: '/packages/parent/index', state: 'parent', sign: '长按孩子卡片' },
+  { what: 'usable in the app', ...COACHS, times: 3 },
+  { what: 'usable in the app, 2 MiB stored', ...COACHS, storedBytes: 2 * 2 ** 20, times: 5 },
+  {
+    what: 'parent home usable',
+    route: '/packages/parent/index',
+    state: 'parent',
+    sign: '长按孩子卡片',
+    times: 3,
+  },
 ]
 
 /** From the tap until the coach's vault is open or the parent's children are drawn, beside an empty page in the same app. */
@@ -31,16 +44,22 @@ const firstScreens: PageMeasure = {
 
 async function measureScreen(
   bench: Parameters<PageMeasure['measure']>[0],
-  { what, route, state, sign }: FirstScreen,
+  { what, route, state, sign, storedBytes, times }: FirstScreen,
 ) {
   const app = await startPhoneApp({ site: bench.site, cloud: bench.cloud, state })
   const phone = await bench.phone('nothing')
   try {
     const probe = await watchPages(phone.context)
     const tab = await phone.tab()
-    const usable = async (path: string) => {
+    const usable = async (path: string, shows?: string) => {
       await tab.goto(app.open(path))
+      // On a busy machine the mark may come too late for the probe's patience.
+      if (shows) await tab.getByText(shows).waitFor()
       return probe.usable(tab)
+    }
+    if (storedBytes) {
+      await tab.goto(app.open(bench.emptyPage))
+      await leaveForVault(tab, storedBytes, startTeams.basketball)
     }
     const rounds: { empty: number; training: number }[] = []
     for (let round = 0; round <= ROUNDS; round++) {
@@ -48,9 +67,8 @@ async function measureScreen(
       bench.cloud.restart()
       rounds.push({
         empty: await usable(bench.emptyPage),
-        training: await usable(`/training/index.html#${route}`),
+        training: await usable(`/training/index.html#${route}`, sign),
       })
-      await tab.getByText(sign).waitFor()
     }
     // The first round warms up the browser.
     const warm = rounds.slice(1)
@@ -60,7 +78,7 @@ async function measureScreen(
       value: median(warm.map(({ training }) => training)),
       unit: 'ms' as const,
       reference: median(warm.map(({ empty }) => empty)),
-      limit: { times: 3 },
+      limit: { times },
     }
   } finally {
     await phone.context.close()

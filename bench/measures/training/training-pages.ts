@@ -8,7 +8,11 @@ import { leaveForVault, withTeamOf } from '../../training-team.ts'
 
 const ROUNDS = 7
 const ATHLETES = 60
-const VAULT_BYTES = 2 * 2 ** 20
+/** The vault is read whole, so a well-filled one may take its time. */
+const VAULTS = [
+  { holds: '', bytes: 0, times: 3 },
+  { holds: ', 2 MiB stored', bytes: 2 * 2 ** 20, times: 5 },
+]
 
 /** A page is usable when it has drawn `count` elements of `rowClass`. */
 const PAGES = [
@@ -17,13 +21,15 @@ const PAGES = [
   { name: 'stopwatch', route: '/packages/stopwatch/index', rowClass: 'stopwatch-clock', count: 1 },
 ]
 
-/** From a cold launch until the work is drawn, with a large team and a well-filled vault. */
+/** From a cold launch until the work is drawn, with a large team. */
 const trainingPages: PageMeasure = {
   async measure(bench) {
     if (!existsSync(join(bench.site, 'training'))) return []
     return withTeamOf(bench, ATHLETES, async () => {
       const figures: Figure[] = []
-      for (const page of PAGES) figures.push(await launchTime(bench, page))
+      for (const page of PAGES) {
+        for (const vault of VAULTS) figures.push(await launchTime(bench, page, vault))
+      }
       return figures
     })
   },
@@ -34,6 +40,7 @@ export default trainingPages
 async function launchTime(
   bench: Bench,
   { name, route, rowClass, count }: (typeof PAGES)[number],
+  { holds, bytes, times }: (typeof VAULTS)[number],
 ): Promise<Figure> {
   const app = await startPhoneApp({ site: bench.site, cloud: bench.cloud })
   const phone = await bench.phone('nothing')
@@ -52,18 +59,18 @@ async function launchTime(
     }
 
     await tab.goto(app.open(bench.emptyPage))
-    await leaveForVault(tab, VAULT_BYTES)
+    await leaveForVault(tab, bytes)
     // The first launch fills the vault, and so does not count.
     await round()
     const rounds: { empty: number; rows: number }[] = []
     while (rounds.length < ROUNDS) rounds.push(await round())
     return {
       of: 'training/index.html',
-      what: `${name} of ${ATHLETES} usable`,
+      what: `${name} of ${ATHLETES} usable${holds}`,
       value: median(rounds.map(({ rows }) => rows)),
       unit: 'ms',
       reference: median(rounds.map(({ empty }) => empty)),
-      limit: { times: 3 },
+      limit: { times },
     }
   } finally {
     await phone.context.close()

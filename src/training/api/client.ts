@@ -26,6 +26,8 @@ export interface TrainingApiClient {
   post<Reply = ApiEnvelope>(path: string, body?: unknown, options?: CallOptions): Promise<Reply>
   put<Reply = ApiEnvelope>(path: string, body?: unknown, options?: CallOptions): Promise<Reply>
   delete<Reply = ApiEnvelope>(path: string, options?: CallOptions): Promise<Reply>
+  /** Counts the calls that may have changed something: what was being read when one ended is out of date. */
+  writes(): number
   /** For multipart uploads, and to complete the paths of pictures. */
   uploadBaseUrl(): string
 }
@@ -55,6 +57,8 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
       'The origin of the cloud was not supplied at build time: devices will not reach the service.',
     )
   }
+
+  let writes = 0
 
   function callerOf(path: string, { headers = {} }: CallOptions): Caller {
     const role = isParentUrl(path) ? 'parent' : 'teacher'
@@ -107,6 +111,8 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
       return bodyOf(reply, options) as Reply
     } catch (error) {
       throw asApiError(error, 'unknown', '网络错误')
+    } finally {
+      if (method !== 'GET') writes++
     }
   }
 
@@ -115,6 +121,7 @@ export function createClient({ env, identity, desktop, onUnauthorized }: ClientD
     post: (path, body, options) => call('POST', path, body, options),
     put: (path, body, options) => call('PUT', path, body, options),
     delete: (path, options) => call('DELETE', path, undefined, options),
+    writes: () => writes,
     uploadBaseUrl: () => env.API_BASE,
   }
 }

@@ -1,12 +1,14 @@
 import { type Signal, signal } from '@preact/signals'
 import { createContext } from 'preact'
-import { useContext, useMemo } from 'preact/hooks'
+import { useContext, useEffect, useMemo } from 'preact/hooks'
+import { failureText } from '../../kit/text/failure-text.ts'
 import { todayStrUtc8 } from '../catalogue/utc8-dates.ts'
 import { type SchoolScope, useSchoolScope, useUntilReplaced } from '../page-kit/scope.ts'
 import type { ScoreRecord } from '../records/records-api.ts'
 import { useTraining } from '../use-training.ts'
 import type { DeskChoices, DeskToast } from './choices.ts'
 import { createEntryForm, type EntryForm } from './entry/form.ts'
+import { followWorkbench } from './follow-workbench.ts'
 import type { ViewKey } from './frame/views.ts'
 import { type DeskReads, useDeskReads } from './use-reads.ts'
 import { type DeskTeam, useDeskTeam } from './use-team.ts'
@@ -27,6 +29,7 @@ export interface Desk extends DeskReads {
   openEntry(): void
   openPage(view: ViewKey): void
   say(text: string, kind?: DeskToast['kind']): void
+  sayFailure(error: unknown, otherwise: string): void
 }
 
 export const DeskContext = createContext<Desk | undefined>(undefined)
@@ -51,11 +54,32 @@ export function useNewDesk(choices: DeskChoices): Desk {
     () => ({ selectedRecord: signal<ScoreRecord | undefined>(undefined), growthAthlete: signal('') }),
     [scope.identity, team.id],
   )
+
+  function say(text: string, kind: DeskToast['kind'] = 'info'): void {
+    choices.toast.value = { text, kind }
+  }
+
+  /** Where the reason stands on the page, it goes with its school. */
+  const followAfter = (reason: string) => void followWorkbench(training, () => say(reason, 'error'))
+
+  function sayFailure(error: unknown, otherwise: string): void {
+    const reason = failureText(error, otherwise)
+    say(reason, 'error')
+    followAfter(reason)
+  }
+
+  const { plans, records, attendance, growth } = reads
+  const unread = plans.error || records.error || attendance.error || growth.error
+  useEffect(() => {
+    if (unread) followAfter(unread)
+  }, [unread])
+
   const entry = useUntilReplaced(
     (inUse) =>
       createEntryForm(
         training,
         () => inUse() && scope.current() && training.store.currentTeamId.peek() === team.id,
+        followAfter,
       ),
     [scope, team.id],
   )
@@ -74,8 +98,7 @@ export function useNewDesk(choices: DeskChoices): Desk {
       if (view === 'sync') reads.queue.reload()
       choices.view.value = view
     },
-    say(text, kind = 'info') {
-      choices.toast.value = { text, kind }
-    },
+    say,
+    sayFailure,
   }
 }

@@ -1,10 +1,9 @@
 import { signal } from '@preact/signals'
-import { useEffect, useMemo } from 'preact/hooks'
-import { fieldsOf, listOf } from '../../kit/plain-data.ts'
+import { useMemo } from 'preact/hooks'
+import { listOf } from '../../kit/plain-data.ts'
 import { failureText } from '../../kit/text/failure-text.ts'
 import type { AttendanceStats } from '../api/endpoints/attendance.ts'
 import type { TrainingPlan } from '../api/endpoints/plans.ts'
-import type { Training } from '../create-training.ts'
 import { succeeded } from '../page-kit/replies.ts'
 import type { SchoolScope } from '../page-kit/scope.ts'
 import { useLoad } from '../page-kit/use/load.ts'
@@ -68,21 +67,9 @@ function useRead<T>(
   failure: string,
   read: (failure: string) => Promise<T | undefined>,
 ): DeskRead<T> {
-  const training = useTraining()
   const { value, error, reload } = useLoad(scope, keys, () => read(failure))
-  useEffect(() => {
-    if (fieldsOf(error)['kind'] === 'context_changed' && scope.current()) void followWorkbench(training)
-  }, [error])
   if (error) return { value: undefined, error: failureText(error, `${failure}，请重试`), reload }
   return { value, error: '', reload }
-}
-
-/** The workbench tells nobody that it has another teacher or school now: a refused read is the first sign. */
-async function followWorkbench({ host, identity, session }: Training): Promise<void> {
-  const isStillLinked = identity.watch()
-  if (!(await host.prepareTrainingExit()) || !isStillLinked()) return
-  session.clearAppSession()
-  await host.linkFromHost(true)
 }
 
 function useLocalQueue(scope: SchoolScope): DeskReads['queue'] {

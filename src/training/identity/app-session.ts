@@ -81,9 +81,12 @@ export function createAppSession({ env, identity, vault, api, store }: SessionDe
       tokenStorage.setStorageSync('authToken', token)
       appStorage.set('currentSchoolId', schoolId)
       appStorage.set('authUser', user)
+      // The vault opens meanwhile.
+      identity.links.value++
 
       const reply = await api.schoolsApi.mine().catch(() => undefined)
       if (!current() || tokenStorage.getStorageSync('authToken') !== token) throw new Error(CHANGED)
+      if (reply?.success) identity.verified = { token, at: env.clock.now() }
       const schools = listOf(reply?.data)
       appStorage.set('authSchools', schools)
       // They are this school's: for another one the session was cleared above.
@@ -92,7 +95,6 @@ export function createAppSession({ env, identity, vault, api, store }: SessionDe
         store.invalidateAccountReads()
         store.setState({ ...RESET_VALUES, schedule, scoreThresholds, sportAthleteCounts })
         store.setState({ token, user, currentSchoolId: schoolId, schools })
-        identity.links.value++
       })
       storeRole('teacher')
       return { schoolsWarning: !reply?.success }

@@ -11,17 +11,39 @@ export interface AppStorage {
   keys(): string[]
 }
 
+/** While one of these is stored, so is all of that person's session. */
+const PERSON_KEYS = ['authUser', 'parentProfile']
+const SESSION_KEYS = [...PERSON_KEYS, 'currentSchoolId', 'parentSchoolId']
+
+/**
+ * A page that starts clears the session for all pages of the phone, and stores it anew when the cloud has answered.
+ * Until then, the others go on with what they have written themselves.
+ */
 export function createAppStorage(local: KeyStore): AppStorage {
-  const get = (key: string) => parseJson(local.get(key))
+  const own = new Map<string, string>()
+  const isSomeoneStored = () => PERSON_KEYS.some((key) => local.get(key) !== null)
+
+  function get(key: string): unknown {
+    const stored = local.get(key)
+    return parseJson(stored !== null || isSomeoneStored() ? stored : (own.get(key) ?? null))
+  }
+
   return {
     get,
     text(key) {
       const value = get(key)
       return typeof value === 'string' && value !== '' ? value : undefined
     },
-    set: (key, value) => local.set(key, JSON.stringify(value)),
+    set(key, value) {
+      const text = JSON.stringify(value)
+      local.set(key, text)
+      if (SESSION_KEYS.includes(key)) own.set(key, text)
+    },
     remove(...keys) {
-      for (const key of keys) local.remove(key)
+      for (const key of keys) {
+        local.remove(key)
+        own.delete(key)
+      }
     },
     keys: () => local.keys(),
   }

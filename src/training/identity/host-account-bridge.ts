@@ -1,6 +1,7 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Stop } from '../../kit/env/env.ts'
 import type { KeySource } from '../vault/opening.ts'
+import type { HostSnapshot } from './host-snapshot.ts'
 import { createAppCalls, type VolumeKey } from './link/app-calls.ts'
 import type { LinkDeps, LinkResult } from './link/deps.ts'
 import { createExit } from './link/exit.ts'
@@ -14,6 +15,8 @@ import type { AppRole, Current } from './people.ts'
 export interface HostAccountBridge {
   readonly linkState: ReadonlySignal<HostLinkState>
   hasHostAccountBridge(): boolean
+  /** What the phone app says of its account; nothing when it does not say. */
+  askHostAccount(): Promise<HostSnapshot | undefined>
   /** Joins a link that is under way. Unless forced, it rests for ten seconds after a failure. */
   linkFromHost(force?: boolean, returnTo?: string): Promise<LinkResult>
   /** Links, then relaunches at the route, or leaves for where one signs in. */
@@ -50,6 +53,10 @@ export function createHostAccountBridge(services: Omit<LinkDeps, 'app' | 'status
   return {
     linkState: status.state,
     hasHostAccountBridge: app.available,
+    async askHostAccount() {
+      const reply = await app.ask('status')
+      return reply?.ok ? reply.snapshot : undefined
+    },
     linkFromHost: link,
     ensureAuthFromHost: landing.ensureAuthFromHost,
     getLinkState: () => status.state.value,

@@ -22,8 +22,10 @@ export interface Identity {
   readonly tokenStorage: TokenStorage
   readonly offline: OfflineTrainingSessionStore
   readonly signedIn: SignedIn
-  /** Counts the completed links, also those of the same teacher. */
+  /** Counts the identities that links have stored, also those of the same teacher. */
   readonly links: Signal<number>
+  /** The newest teacher's token that the cloud has been seen to accept, and when. */
+  verified: { token: string; at: number } | undefined
   storedUserId(): string
   /** The stored teacher and school, whether or not a token is held. */
   storedTeacher(): TrainingOwner | undefined
@@ -63,6 +65,7 @@ export function createIdentity(env: Pick<TrainingEnv, 'local' | 'clock' | 'INTEG
     offline,
     signedIn: signedInAtStart(appStorage, tokenStorage),
     links: signal(0),
+    verified: undefined,
     storedUserId,
     storedTeacher,
     linkedTeacher: () => (teacherToken() ? storedTeacher() : undefined),

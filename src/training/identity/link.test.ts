@@ -1,5 +1,7 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { signedIn } from '../../kit/env/test-env.ts'
+import { createPageGuard } from '../page-kit/guard.ts'
+import type { Router } from '../runtime/router/router.ts'
 import { refusal } from '../testing/small-cloud.ts'
 import { trainingPhone } from '../testing/test-training.ts'
 
@@ -20,6 +22,25 @@ async function offlineLaunch() {
 }
 
 describe('the link to the phone app', () => {
+  test('opens the vault while the schools are read, once, and leaves the page that stands', async () => {
+    const { open, app, cloud, phone } = trainingPhone()
+    const keyOf = vi.spyOn(app.methods, 'trainingKey')
+    phone.network.trouble = ({ url }) => (url.endsWith('/schools/mine') ? { reply: 500 } : undefined)
+    const page = open({ route: SCORES })
+    const landed = page.host.ensureAuthFromHost(SCORES)
+    await phone.clock.settle()
+    expect([page.vault.trainingStorageReady(), page.store.token.value]).toEqual([true, null])
+
+    await phone.clock.until(landed)
+    await phone.clock.settle()
+    expect(page.gate.view.value).toMatchObject({ kind: 'strip', status: 'saved' })
+    expect(keyOf).toHaveBeenCalledTimes(1)
+    expect(page.relaunches).toEqual([])
+
+    await createPageGuard(page, {} as Router).check({ allowOffline: false, stands: () => true })
+    expect(cloud.count('GET /schools/mine')).toBe(1)
+  })
+
   test('three calls under way and a running save, when the session ends: one new link, the same route', async () => {
     const { launch, cloud, phone } = trainingPhone()
     const page = await launch({ route: SCORES })

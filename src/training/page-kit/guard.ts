@@ -15,7 +15,6 @@ const SCHOOL_PAGE = '/packages/school/index'
 export function createPageGuard(deps: Deps, router: Pick<Router, 'relaunch' | 'replace' | 'top'>): PageGuard {
   const { env, identity, client, host, desktop, appLink } = deps
   const teacherToken = () => identity.tokenStorage.getStorageSync('authToken')
-  let verified: { token: string; at: number } | undefined
 
   async function sendForToken(): Promise<void> {
     if (!env.INTEGRATED_TRAINING) return router.relaunch('/pages/home/index')
@@ -26,10 +25,11 @@ export function createPageGuard(deps: Deps, router: Pick<Router, 'relaunch' | 'r
   }
 
   async function verify(token: string, stands: Current): Promise<void> {
+    const { verified } = identity
     if (verified?.token === token && env.clock.now() - verified.at < RECHECK_MS) return
     try {
       await client.get('/schools/mine')
-      if (stands() && teacherToken() === token) verified = { token, at: env.clock.now() }
+      if (stands() && teacherToken() === token) identity.verified = { token, at: env.clock.now() }
     } catch {
       // The client has dealt with an ended session; after other trouble the next page asks again.
     }

@@ -98,6 +98,46 @@ describe('the outbox', () => {
     expect(next.outbox.pendingRecordIntents()).toEqual([])
   })
 
+  test.each([[['reply', 'request']], [['request', 'reply', 'request']]] as const)(
+    'a score that is corrected after each of %j was lost is booked with its last value',
+    async (lost) => {
+      const { launch, phone, cloud } = trainingPhone()
+      const { recordsApi, outbox, createScoreAttempts } = await launch()
+      const attempts = createScoreAttempts()
+      for (const [at, way] of lost.entries()) {
+        phone.network.trouble = () => ({ [way]: 'failed' })
+        await expect(recordsApi.batch(attempts.prepare([{ ...row, score: 13 + at }]))).rejects.toThrow()
+      }
+      phone.network.trouble = () => undefined
+      await recordsApi.batch(attempts.prepare([row]))
+      expect(cloud.records).toMatchObject([row])
+      expect(outbox.pendingRecordIntents()).toEqual([])
+    },
+  )
+
+  test('a correction sends no earlier batch again that has further rows, and nothing after one that fails', async () => {
+    const { launch, phone, cloud } = trainingPhone()
+    const { recordsApi, createScoreAttempts } = await launch()
+    const attempts = createScoreAttempts()
+    const send = (...scores: number[]) => {
+      const rows = scores.map((score, at) => ({ ...row, athleteId: `x${at + 1}`, score }))
+      return recordsApi.batch(attempts.prepare(rows)).catch((error) => error)
+    }
+    phone.network.trouble = () => ({ reply: 'failed' })
+    await send(13)
+    phone.network.trouble = () => ({ request: 'failed' })
+    await send(14, 14)
+    phone.network.trouble = () => undefined
+    expect(await send(15)).toMatchObject({ code: 'RECORD_CONFLICT' })
+    expect(cloud.records).toMatchObject([{ score: 13 }])
+
+    const before = cloud.count(BATCH)
+    const book = cloud.routes[BATCH]
+    cloud.routes[BATCH] = (call) => (cloud.count(BATCH) === before + 2 ? refusal(503) : (book?.(call) ?? {}))
+    expect(await send(16)).toMatchObject({ status: 503 })
+    expect(cloud.count(BATCH)).toBe(before + 2)
+  })
+
   test('takes no 101st submission, and no other content under a known id', async () => {
     const { outbox, recordsApi } = await trainingPhone().launch()
     for (let count = 100; count < 200; count++) outbox.retainRecordIntent('/records', row, `lap-id-${count}`)

@@ -7,6 +7,7 @@ import type { TrainingApiClient } from '../api/client.ts'
 import { isOperationId, newOperationId } from '../api/operation-ids.ts'
 import type { Identity } from '../identity/identity.ts'
 import type { Current } from '../identity/people.ts'
+import type { Changes } from '../vault/contents.ts'
 import { vaultKey } from '../vault/keys.ts'
 import type { TrainingVault } from '../vault/vault.ts'
 import {
@@ -17,12 +18,22 @@ import {
   type RecordIntent,
   readIntent,
 } from './intent.ts'
+import { describeRecordFailure, isRejectedBeforeCommit } from './record-failure.ts'
+
+/** Makes the outbox's own changes in the vault. A caller's can have more changed in the same write. */
+export type Write = (changes: Changes) => void
 
 export interface SubmitOptions {
   /** Nothing is sent once this is false. */
-  current: Current
+  current?: Current | undefined
   /** Whether a failure is final, so that an entry which this very call made need not wait for a retry. */
   discardNewIfRejected?: ((error: unknown) => boolean) | undefined
+  /** Stores the submission. Nothing is sent when this fails. */
+  store?: Write | undefined
+  /** Takes it out once the cloud has it. */
+  settle?: Write | undefined
+  /** Takes it out after a final failure. It goes on waiting when this fails. */
+  discard?: Write | undefined
 }
 
 /** Scores and play time: stored, saved, sent under one operation id however often, gone only with a receipt. */
@@ -31,8 +42,8 @@ export interface RecordIntentOutbox {
   submitRecordIntent(path: string, payload: object, options?: SubmitOptions): Promise<Receipt>
   /** Stores a submission under the caller's own id. It is not saved yet: `retryRecordIntent` saves first. */
   retainRecordIntent(path: string, payload: object, operationId: string): RecordIntent
-  /** Joins a running send of the same intent. `guard` stops the send by throwing. */
-  retryRecordIntent(intent: RecordIntent, guard?: () => void): Promise<Receipt>
+  /** Joins a running send of the same intent. `guard` stops the send by throwing; `settle` is as for a submission. */
+  retryRecordIntent(intent: RecordIntent, guard?: () => void, settle?: Write): Promise<Receipt>
   /** The caller saves. */
   forgetRecordIntent(intent: RecordIntent): void
   /** Oldest first. */
@@ -72,7 +83,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     return keys.flatMap((key) => stored(key) ?? []).sort((one, other) => one.createdAt - other.createdAt)
   }
 
-  function add(
+  function newIntent(
     key: string,
     operationId: string,
     path: string,
@@ -80,13 +91,10 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     whenFull: string,
   ): RecordIntent {
     if (pendingRecordIntents().length >= MOST_PENDING) throw new Error(whenFull)
-    const text = JSON.stringify({ operationId, path, payload, createdAt: env.clock.now(), key })
-    const intent = readIntent(key, text)
-    storage.setItem(key, text)
-    return intent
+    return readIntent(key, JSON.stringify({ operationId, path, payload, createdAt: env.clock.now() }))
   }
 
-  async function send(intent: RecordIntent, guard?: () => void): Promise<Receipt> {
+  async function send(intent: RecordIntent, guard?: () => void, settle = storage.setItems): Promise<Receipt> {
     const { key, path, payload, operationId } = intent
     await vault.flushTrainingStorage()
     guard?.()
@@ -95,7 +103,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     const reply = await client.post<Receipt>(path, payload, { headers: { 'X-Operation-Id': operationId } })
     if (!isOwn(intent)) throw new Error('账号或学校已改变，原待确认项已保留')
     if (!isCompleteReceipt(intent, reply)) throw new Error('提交回执不完整，请保留原记录并重试核对')
-    storage.removeItem(key)
+    settle({ [key]: null })
     try {
       await vault.flushTrainingStorage()
     } catch (error) {
@@ -108,19 +116,48 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     return reply
   }
 
-  async function retryRecordIntent(intent: RecordIntent, guard?: () => void): Promise<Receipt> {
+  async function retryRecordIntent(
+    intent: RecordIntent,
+    guard?: () => void,
+    settle?: Write,
+  ): Promise<Receipt> {
     if (!isOwn(intent)) throw new Error('请切回原学校重试这笔记录')
-    const running = sending.get(intent.key) ?? send(intent, guard).finally(() => sending.delete(intent.key))
+    const running =
+      sending.get(intent.key) ?? send(intent, guard, settle).finally(() => sending.delete(intent.key))
     sending.set(intent.key, running)
     return running
   }
 
+  /**
+   * The cloud takes a correction only of what it holds, and that may still wait here itself. Earlier batches go out
+   * again unless they have further rows: the coach may have cleared those since.
+   */
+  async function sendWithEarlier(intent: RecordIntent, guard: () => void, settle?: Write): Promise<Receipt> {
+    try {
+      return await retryRecordIntent(intent, guard, settle)
+    } catch (error) {
+      if (describeRecordFailure(error).kind !== 'conflict') throw error
+      const others = pendingRecordIntents().filter(({ key }) => key !== intent.key)
+      const earlier = others.filter((waiting) => isCoveredBy(intent, waiting))
+      if (earlier.length === 0) throw error
+      for (const waiting of earlier) {
+        await retryRecordIntent(waiting, guard).catch((failure) => {
+          if (!isRejectedBeforeCommit(failure)) throw failure
+        })
+      }
+      return retryRecordIntent(intent, guard, settle)
+    }
+  }
+
   /** Whether they are gone. Tidying never changes a submission's outcome. */
-  async function discard(unwanted: (waiting: RecordIntent) => boolean): Promise<boolean> {
+  async function remove(
+    unwanted: (waiting: RecordIntent) => boolean,
+    write: Write = storage.setItems,
+  ): Promise<boolean> {
     try {
       const keys = pendingRecordIntents().flatMap((waiting) => (unwanted(waiting) ? waiting.key : []))
       if (keys.length === 0) return false
-      storage.setItems(Object.fromEntries(keys.map((key) => [key, null])))
+      write(Object.fromEntries(keys.map((key) => [key, null])))
       await vault.flushTrainingStorage().catch(() => undefined)
       return true
     } catch {
@@ -131,7 +168,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
   async function submitRecordIntent(
     path: string,
     payload: object,
-    options?: SubmitOptions,
+    { current, discardNewIfRejected, store = storage.setItems, settle, discard }: SubmitOptions = {},
   ): Promise<Receipt> {
     const own = prefix()
     const sameTeacher = identity.watch()
@@ -139,7 +176,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     const key = own + (await digestBytes(new TextEncoder().encode(path + canonicalText(payload)), env.subtle))
     const unsent = new Error('队伍或账号已改变，本次提交没有发送')
     const guard = () => {
-      if (options && !options.current()) throw unsent
+      if (current?.() === false) throw unsent
     }
     guard()
     if (!sameTeacher()) throw new Error('账号或学校已改变，请返回原学校核对')
@@ -147,14 +184,16 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     const known = stored(key)
     const intent =
       known ??
-      add(key, newOperationId(env.random), path, payload, '请先到训练中心核对待确认记录，再提交新成绩')
+      newIntent(key, newOperationId(env.random), path, payload, '请先到训练中心核对待确认记录，再提交新成绩')
+    store({ [key]: JSON.stringify(intent) })
     try {
-      const receipt = await retryRecordIntent(intent, guard)
-      await discard((waiting) => isCoveredBy(intent, waiting))
+      const receipt = await sendWithEarlier(intent, guard, settle)
+      await remove((waiting) => isCoveredBy(intent, waiting))
       return receipt
     } catch (error) {
-      const final = !known && sameTeacher() && (error === unsent || options?.discardNewIfRejected?.(error))
-      const gone = final && (await discard(({ operationId }) => operationId === intent.operationId))
+      const final = !known && sameTeacher() && (error === unsent || discardNewIfRejected?.(error))
+      const isIntent = ({ operationId }: RecordIntent) => operationId === intent.operationId
+      const gone = final && (await remove(isIntent, discard))
       throw retold(error, gone ? '' : '；请保留本页，在训练中心“待确认提交”核对')
     }
   }
@@ -170,7 +209,9 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
       if (known && (known.path !== path || canonicalText(known.payload) !== canonicalText(payload))) {
         throw new Error('原提交内容不一致，请先核对待确认记录')
       }
-      return known ?? add(key, operationId, path, payload, '请先核对待确认记录，再提交新记录')
+      const intent = known ?? newIntent(key, operationId, path, payload, '请先核对待确认记录，再提交新记录')
+      storage.setItem(key, JSON.stringify(intent))
+      return intent
     },
     forgetRecordIntent(intent) {
       if (!isOwn(intent)) throw new Error('请切回原学校核对这笔记录')

@@ -3,9 +3,8 @@ import { DAY_MS } from '../../kit/time/cloud-days.ts'
 import type { TrainingApiClient } from '../api/client.ts'
 import type { ApiEnvelope } from '../api/envelope.ts'
 import { apiPath, type Query } from '../api/paths.ts'
-import type { Current } from '../identity/people.ts'
 import { BATCH_PATH, type Receipt, SINGLE_PATH } from './intent.ts'
-import type { RecordIntentOutbox } from './outbox.ts'
+import type { RecordIntentOutbox, SubmitOptions } from './outbox.ts'
 import { isRejectedBeforeCommit } from './record-failure.ts'
 import type { ScoreRow } from './score-attempts.ts'
 
@@ -33,8 +32,7 @@ export interface ScoreSeries {
   points?: { date: number; score: number }[]
 }
 
-interface BatchGuard {
-  current: Current
+interface BatchGuard extends Omit<SubmitOptions, 'discardNewIfRejected'> {
   /** A batch that the cloud refuses stays on the page only, not among the pending submissions. */
   discardRejected?: boolean
 }
@@ -53,10 +51,8 @@ export function createRecordsApi(client: TrainingApiClient, outbox: RecordIntent
     create: (payload: ScoreRow) => outbox.submitRecordIntent(SINGLE_PATH, payload),
     async batch(items: readonly ScoreRow[], applyPet = false, guard?: BatchGuard): Promise<Receipt> {
       assertScoreItems(items, clock.now())
-      const options = guard && {
-        current: guard.current,
-        discardNewIfRejected: guard.discardRejected ? isRejectedBeforeCommit : undefined,
-      }
+      const { discardRejected, ...rest } = guard ?? {}
+      const options = { ...rest, discardNewIfRejected: discardRejected ? isRejectedBeforeCommit : undefined }
       return outbox.submitRecordIntent(BATCH_PATH, { items, applyPet }, options)
     },
     remove: (id: number | string) => client.delete(apiPath`/records/${id}`),

@@ -22,6 +22,8 @@ export interface ScoreItem extends ScoreRow {
   previousContent?: ScoreContent
 }
 
+export type IsAnotherTest = (sent: ScoreRow, row: ScoreRow) => boolean
+
 export type ScoreAttemptSnapshot = {
   athleteId: string
   event: string
@@ -35,7 +37,8 @@ export type ScoreAttemptSnapshot = {
  * then `confirm`, or `reject` what certainly was not booked. After an uncertain failure do neither.
  */
 export interface ScoreAttempts {
-  prepare(rows: readonly ScoreRow[]): ScoreItem[]
+  /** A row that begins another test gets an id of its own, though what was sent before it is unconfirmed. */
+  prepare(rows: readonly ScoreRow[], isAnotherTest?: IsAnotherTest): ScoreItem[]
   confirm(rows: readonly ScoreRow[]): void
   reject(rows: readonly ScoreRow[]): void
   snapshot(): ScoreAttemptSnapshot
@@ -45,7 +48,8 @@ export interface ScoreAttempts {
 interface Attempt {
   clientRecordId: string
   last: ScoreItem | undefined
-  undo?: { last: ScoreItem | undefined } | undefined
+  /** What stood here before. */
+  undo?: Attempt | undefined
 }
 
 const savedRow = {
@@ -69,26 +73,31 @@ export function trackScoreAttempts(newId: () => string, saved?: unknown): ScoreA
   const attempts = restore(saved ?? [])
   const sentItems = () => [...attempts.values()].flatMap(({ last }) => last ?? [])
 
-  function prepare(row: ScoreRow): ScoreItem {
-    const { clientRecordId, last } = attempts.get(keyOf(row)) ?? { clientRecordId: newId(), last: undefined }
+  const newAttempt = (): Attempt => ({ clientRecordId: newId(), last: undefined })
+
+  function prepare(row: ScoreRow, isAnotherTest: IsAnotherTest): ScoreItem {
+    const before = attempts.get(keyOf(row)) ?? newAttempt()
+    const startsAnew = before.last && isAnotherTest(before.last, row)
+    const { clientRecordId, last } = startsAnew ? newAttempt() : before
     const repeated = last && isSameContent(last, row)
     const item = repeated
       ? last
       : { ...row, clientRecordId, ...(last && { previousContent: contentOf(last) }) }
-    attempts.set(keyOf(row), { clientRecordId, last: item, undo: repeated ? undefined : { last } })
+    const undo = repeated ? undefined : { ...before, undo: undefined }
+    attempts.set(keyOf(row), { clientRecordId, last: item, undo })
     return structuredClone(item)
   }
 
   return {
-    prepare: (rows) => rows.map(prepare),
+    prepare: (rows, isAnotherTest = () => false) => rows.map((row) => prepare(row, isAnotherTest)),
     confirm(rows) {
       for (const row of rows) attempts.delete(keyOf(row))
     },
     reject(rows) {
       for (const row of rows) {
         const attempt = attempts.get(keyOf(row))
-        if (!attempt?.undo || !attempt.last || !isSameContent(attempt.last, row)) continue
-        attempts.set(keyOf(row), { clientRecordId: attempt.clientRecordId, last: attempt.undo.last })
+        if (attempt?.undo && attempt.last && isSameContent(attempt.last, row))
+          attempts.set(keyOf(row), attempt.undo)
       }
     },
     snapshot: () =>
@@ -125,6 +134,7 @@ function contentOf({ athleteId, score, event = null, date = null }: ScoreRow): S
   return { athleteId, score, event, date }
 }
 
-function isSameContent(one: ScoreRow, other: ScoreRow): boolean {
+/** Numbers are compared exactly; a missing item or day is the same as none. */
+export function isSameContent(one: ScoreRow, other: ScoreRow): boolean {
   return JSON.stringify(contentOf(one)) === JSON.stringify(contentOf(other))
 }

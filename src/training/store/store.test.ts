@@ -30,6 +30,18 @@ describe('the store', () => {
     expect(store.getState()).toMatchObject({ athletes: [{ id: 'x2' }], loading: false })
   })
 
+  test('shares a running read of the teams, unless one has been changed since it began', async () => {
+    const { store, teamsApi, cloud, phone } = await linked()
+    cloud.routes['GET /teams'] = () => ({ data: [team('a')] })
+    cloud.routes['POST /teams/a/members'] = () => ({})
+    phone.network.trouble = ({ method }) => (method === 'GET' ? { reply: 500 } : undefined)
+    const reads = [store.fetchTeams(), store.fetchTeams()]
+    await teamsApi.addMembers('a', ['x1'])
+    await phone.clock.until(Promise.all([...reads, store.fetchTeams()]))
+    expect(cloud.count('GET /teams')).toBe(2)
+    expect(store.teamsStatus.value).toBe('ready')
+  })
+
   test('applies the newest choice of a team, keeps its members over a new list, and drops one that is gone', async () => {
     const { store, cloud, phone } = await linked()
     const lists = [refusal(503), { data: [{ id: 'b', name: '篮球队' }] }]
@@ -52,8 +64,10 @@ describe('the store', () => {
     const { store, cloud, toasts } = await linked()
     for (const name of ['DELETE /teams/a', 'POST /parent-bindings/approve'])
       cloud.routes[name] = () => refusal(200)
+    cloud.routes['POST /teams'] = () => refusal(200, { message: '队名已存在' })
     expect([await store.removeTeam('a'), await store.approveParentBinding('p', 'x')]).toEqual([false, false])
-    expect(toasts).toEqual(['删除失败', '操作失败'])
+    expect(await store.createTeam({ name: '田径队', sport: 'track' })).toBeNull()
+    expect(toasts).toEqual(['删除失败', '操作失败', '队名已存在'])
   })
 
   test('makes one change of groups at a time, and reads them again after a refused move', async () => {

@@ -20,7 +20,7 @@ export function createStore(deps: StoreDeps) {
   const data = {
     ...athleteActions(core, api),
     ...groupActions(core, api),
-    ...teamActions(core, api),
+    ...teamActions(core, api, client),
     ...settingActions(core, api),
     ...statisticActions(core, api, recordsApi),
     ...parentBindingActions(core, api),

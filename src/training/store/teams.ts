@@ -1,17 +1,19 @@
 import { failureText } from '../../kit/text/failure-text.ts'
 import { pause } from '../../kit/time/pause.ts'
+import type { TrainingApiClient } from '../api/client.ts'
 import type { TrainingApiIndex } from '../api/endpoints/index.ts'
 import type { NewTeam, TrainingTeam } from '../api/endpoints/teams.ts'
 import { isApiError } from '../api/errors.ts'
 import { ifStorageAllows } from '../identity/app-storage.ts'
 import type { Current } from '../identity/people.ts'
 import type { StoreCore } from './core.ts'
+import { createSharedLoad } from './shared-load.ts'
 import { NO_GROUPS, NO_TEAM, type SchoolState } from './state.ts'
 
 const RETRY_MS = 700
 const NO_ROSTER = '名单读取失败，请重试'
 
-export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex) {
+export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, client: TrainingApiClient) {
   const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId } = core.signals
   const { clock, overlays } = core.env
   const { appStorage } = core.identity
@@ -27,9 +29,8 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex) {
     }
   }
 
-  function fetchTeams(): Promise<void> {
-    const current = core.watchSchool()
-    return core.act({ failed: undefined, toast: '获取队伍失败', current }, async (wait) => {
+  const list = createSharedLoad(core, 0, (current) =>
+    core.act<boolean>({ failed: false, toast: '获取队伍失败', current }, async (wait) => {
       teamsStatus.value = 'loading'
       try {
         const { success, data, sportAthleteCounts } = await wait(withOneRetry(teamsApi.list, current))
@@ -40,11 +41,20 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex) {
           sportAthleteCounts: sportAthleteCounts ?? {},
           teamsStatus: 'ready',
         })
+        return true
       } catch (error) {
         if (current()) teamsStatus.value = 'error'
         throw error
       }
-    })
+    }),
+  )
+  let writesBefore = 0
+
+  /** Page and header ask at the same time. Whoever has changed a team meanwhile needs a new answer. */
+  function fetchTeams(): Promise<void> {
+    if (client.writes() !== writesBefore) list.forget()
+    writesBefore = client.writes()
+    return list.run()
   }
 
   /** An entry of the list has no members: those of the detail stay. */
@@ -113,8 +123,8 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex) {
     setCurrentTeam,
     createTeam: (payload: NewTeam) =>
       core.act<TrainingTeam | null>({ failed: null, toast: '建队失败' }, async (wait) => {
-        const { success, data } = await wait(teamsApi.create(payload))
-        if (!success || !data) return null
+        const { success, data, message } = await wait(teamsApi.create(payload))
+        if (!success || !data) throw new Error(message || '建队失败')
         teams.value = [data, ...teams.value.filter(({ id }) => id !== data.id)]
         overlays.toast('建队成功', 'success')
         return data

@@ -1,5 +1,6 @@
 import type { TestApp } from '../../kit/env/test-env.ts'
-import { type Fields, listOf } from '../../kit/plain-data.ts'
+import { type Fields, fieldsOf, listOf } from '../../kit/plain-data.ts'
+import { isSameContent, type ScoreItem } from '../records/score-attempts.ts'
 
 export interface HeardCall {
   /** Such as `GET /teams`, without the query. */
@@ -36,11 +37,12 @@ export function smallCloud(app: TestApp): SmallCloud {
   let sessions = 0
 
   const once =
-    (book: (body: Fields) => Fields): Answer =>
+    (book: (body: Fields) => Fields | Response): Answer =>
     ({ headers, body }) => {
-      const receipt = receipts.get(headers['X-Operation-Id']) ?? book(body)
-      receipts.set(headers['X-Operation-Id'], receipt)
-      return receipt
+      const operationId = headers['X-Operation-Id']
+      const answer = receipts.get(operationId) ?? book(body)
+      if (!(answer instanceof Response)) receipts.set(operationId, answer)
+      return answer
     }
 
   const cloud: SmallCloud = {
@@ -65,8 +67,10 @@ export function smallCloud(app: TestApp): SmallCloud {
       }),
       'POST /records': once((body) => ({ id: cloud.records.push(body) })),
       'POST /records/batch': once(({ items }) => {
-        cloud.records.push(...listOf(items))
-        return { count: listOf(items).length }
+        const booked = bookBatch(cloud.records, listOf(items) as ScoreItem[])
+        if (!booked) return refusal(409, { code: 'RECORD_CONFLICT', message: '云端这条成绩已是其他内容' })
+        cloud.records.splice(0, Infinity, ...booked.records)
+        return booked.counts
       }),
     },
     count: (name) => cloud.heard.filter((call) => call.name === name).length,
@@ -88,4 +92,26 @@ export function smallCloud(app: TestApp): SmallCloud {
     },
   }
   return cloud
+}
+
+/** A row that is known by its id changes only when the page knows what is booked; otherwise nothing is. */
+function bookBatch(
+  before: readonly unknown[],
+  items: readonly ScoreItem[],
+): { records: unknown[]; counts: Fields } | undefined {
+  const records = [...before]
+  const counts = { count: 0, skipped: 0, updated: 0 }
+  for (const item of items) {
+    const at = records.findIndex((known) => fieldsOf(known)['clientRecordId'] === item.clientRecordId)
+    const known = records[at] as ScoreItem | undefined
+    if (!item.clientRecordId || !known) {
+      records.push(item)
+      counts.count++
+    } else if (isSameContent(known, item)) counts.skipped++
+    else if (item.previousContent && isSameContent(known, item.previousContent)) {
+      records[at] = item
+      counts.updated++
+    } else return undefined
+  }
+  return { records, counts }
 }

@@ -10,6 +10,14 @@ export interface Contents {
   /** All or nothing: fails when the map would outgrow the vault. False when everything was so already. */
   apply(changes: Changes): boolean
   json(): string
+  /** The same in UTF-8. Only what has changed since the last call is encoded anew. */
+  encoded(): Uint8Array<ArrayBuffer>
+}
+
+interface Entry {
+  text: string
+  /** Key and text in JSON, with a comma behind; missing while nobody has asked. */
+  encoded?: Uint8Array
 }
 
 /** A map as it was stored, with the length of its JSON: a large vault is not weighed again when it opens. */
@@ -21,18 +29,20 @@ export interface Stored {
 const encoder = new TextEncoder()
 
 export function createContents(stored?: Stored): Contents {
-  const entries = new Map<string, { text: string; bytes?: number }>(
+  const entries = new Map<string, Entry>(
     Object.entries(stored?.texts ?? {}).map(([key, text]) => [key, { text }]),
   )
   let keys: readonly string[] | undefined
-  // Each entry counts the comma or the closing brace behind it; the one byte is the opening brace.
+  // The last entry's comma stands for the closing brace; the one byte is the opening brace.
   let bytes = stored && entries.size > 0 ? stored.bytes : 1
 
   const get = (key: string) => entries.get(key)?.text ?? null
 
+  const encodedEntry = (key: string, entry: Entry) => (entry.encoded ??= encode(key, entry.text))
+
   function bytesUnder(key: string): number {
     const entry = entries.get(key)
-    return entry ? (entry.bytes ?? bytesOf(key, entry.text)) : 0
+    return entry ? encodedEntry(key, entry).length : 0
   }
 
   return {
@@ -43,10 +53,10 @@ export function createContents(stored?: Stored): Contents {
         .filter(([key, text]) => text !== get(key))
         .map(([key, text]) => ({
           key,
-          entry: text === null ? undefined : { text, bytes: bytesOf(key, text) },
+          entry: text === null ? undefined : { text, encoded: encode(key, text) },
         }))
       let next = bytes
-      for (const { key, entry } of steps) next += (entry?.bytes ?? 0) - bytesUnder(key)
+      for (const { key, entry } of steps) next += (entry?.encoded.length ?? 0) - bytesUnder(key)
       if (next > MOST_BYTES) throw new Error('本机待处理资料已满，请先核对待确认提交')
       for (const { key, entry } of steps) {
         if (entry) entries.set(key, entry)
@@ -57,9 +67,21 @@ export function createContents(stored?: Stored): Contents {
       return steps.length > 0
     },
     json: () => JSON.stringify(Object.fromEntries([...entries].map(([key, { text }]) => [key, text]))),
+    encoded() {
+      if (entries.size === 0) return encoder.encode('{}')
+      const parts = [...entries].map(([key, entry]) => encodedEntry(key, entry))
+      const map = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 1))
+      map.set(encoder.encode('{'))
+      let end = 1
+      for (const part of parts) {
+        map.set(part, end)
+        end += part.length
+      }
+      map.set(encoder.encode('}'), end - 1)
+      return map
+    },
   }
 }
 
-function bytesOf(key: string, text: string): number {
-  return encoder.encode(`${JSON.stringify(key)}:${JSON.stringify(text)},`).length
-}
+const encode = (key: string, text: string) =>
+  encoder.encode(`${JSON.stringify(key)}:${JSON.stringify(text)},`)

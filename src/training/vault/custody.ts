@@ -1,6 +1,6 @@
 import type { Env } from '../../kit/env/env.ts'
 import { type Identity, NO_OWNER } from '../identity/identity.ts'
-import { type Current, isSameOwner } from '../identity/people.ts'
+import { type Current, isSameOwner, type TrainingOwner } from '../identity/people.ts'
 import { createOpenVault, type OpenVault } from './open-vault.ts'
 import { findVault, type KeySource } from './opening.ts'
 
@@ -28,6 +28,7 @@ export function createCustody(env: Env, identity: Identity, onChange: () => void
   /** Raised by whatever a waiting opening or close must not overlook. */
   let generation = 0
   let closing: Promise<void> | undefined
+  let opening: { current: Current; done: Promise<void> } | undefined
 
   function lock(): void {
     generation++
@@ -42,10 +43,19 @@ export function createCustody(env: Env, identity: Identity, onChange: () => void
     const owner = identity.owner()
     if (!owner) throw new Error(NO_OWNER)
     if (held && isSameOwner(held.owner, owner) && !held.frozen()) return held.save()
+    if (opening?.current()) return opening.done
     if (held?.frozen()) await held.save()
     lock()
     const began = generation
     const current = () => generation === began && isSameOwner(identity.owner(), owner)
+    const own = { current, done: open(owner, keyOf, current) }
+    opening = own
+    await own.done.finally(() => {
+      if (opening === own) opening = undefined
+    })
+  }
+
+  async function open(owner: TrainingOwner, keyOf: KeySource, current: Current): Promise<void> {
     const found = await findVault(env, owner, keyOf, current)
     if (!current()) throw new Error('账号或学校已改变')
     held = createOpenVault(found, onChange)

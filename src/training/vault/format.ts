@@ -6,7 +6,7 @@ import { belongsTo, trainingOwnerKey } from './keys.ts'
 
 /** One owner's records: "LYT1:", then in hex a new nonce and the map under AES-256-GCM. */
 export interface Cipher {
-  seal(json: string): Promise<string>
+  seal(contents: Contents): Promise<string>
   /** Null is an empty vault. */
   unseal(record: string | null): Promise<Contents>
 }
@@ -35,9 +35,9 @@ export async function createCipher(
     const additionalData = new TextEncoder().encode(LABEL + trainingOwnerKey(owner))
     const mode = (iv: Uint8Array<ArrayBuffer>) => ({ name: 'AES-GCM', iv, additionalData })
     return {
-      async seal(json) {
+      async seal(contents) {
         const nonce = randomBytes(NONCE_BYTES)
-        const sealed = await subtle.encrypt(mode(nonce), key, new TextEncoder().encode(json))
+        const sealed = await subtle.encrypt(mode(nonce), key, contents.encoded())
         return TAG + hexOf(nonce) + hexOf(new Uint8Array(sealed))
       },
       async unseal(record) {

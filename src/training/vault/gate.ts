@@ -48,15 +48,20 @@ export function createStorageGate({ env, identity, vault, host }: GateDeps): Sto
   async function open(): Promise<void> {
     const run = ++newest
     batch(() => {
-      opened.value = false
+      opened.value = vault.trainingStorageReady()
       error.value = ''
     })
     try {
-      if (ownerKey.value) await vault.unlockTrainingStorage(keyOf)
+      // A link stores the owner before the pages hear of them.
+      if (identity.owner()) await vault.unlockTrainingStorage(keyOf)
       else if (!offline.hasRevokedTrainingSession()) vault.lockTrainingStorage()
       if (run === newest) opened.value = true
     } catch (failure) {
-      if (run === newest) error.value = failureText(failure, '本机加密存储未就绪，原记录已保留')
+      if (run !== newest) return
+      batch(() => {
+        opened.value = false
+        error.value = failureText(failure, '本机加密存储未就绪，原记录已保留')
+      })
     }
   }
 

@@ -50,7 +50,7 @@ export function createOpenVault(found: Found, onChange: () => void): OpenVault {
         let sealedEdition = edition
         committed = await slot.swap(committed, () => {
           sealedEdition = edition
-          return cipher.seal(contents.json())
+          return cipher.seal(contents)
         })
         savedEdition = sealedEdition
       }

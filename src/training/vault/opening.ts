@@ -43,7 +43,7 @@ export async function findVault(
   const loose = looseEntries(env.local, owner, contents)
 
   async function moveIn(originals: readonly Omit<LooseEntry, 'text'>[]): Promise<void> {
-    committed = await slot.swap(committed, () => cipher.seal(contents.json()))
+    committed = await slot.swap(committed, () => cipher.seal(contents))
     confirm('账号或学校已改变，原资料已保留')
     for (const { key, stored } of originals) removeOriginal(env.local, key, stored)
   }

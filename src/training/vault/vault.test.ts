@@ -64,6 +64,28 @@ describe('the vault', () => {
     expect(read(await launch(), draft('a'))).toBe('first')
   })
 
+  test.each([
+    ['teacher', 'a2'],
+    ['parent', 'p1'],
+  ] as const)(
+    'stays open while another page of the teacher starts, until that is linked to a %s',
+    async (role, accountId) => {
+      const { launch, open, app } = trainingPhone()
+      const first = await launch()
+      const second = open()
+      second.session.clearAppSession()
+      await keep(first, draft('a'), 'kept')
+      expect(read(await launch(), draft('a'))).toBe('kept')
+      second.session.clearAppSession()
+      expect(read(first, draft('a'))).toBe('kept')
+
+      app.snapshot = signedIn(accountId, 's1', 2)
+      if (app.snapshot.account) app.snapshot.account.role = role
+      await launch()
+      expect(() => read(first, draft('a'))).toThrow('账号')
+    },
+  )
+
   test('refuses a record with one changed digit, and leaves it stored', async () => {
     const { launch } = trainingPhone()
     const first = await launch()

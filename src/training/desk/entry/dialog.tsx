@@ -20,6 +20,7 @@ export function EntryDialog() {
       subtitle={`${team.name || '当前队伍'} · ${subEvent ? subEventName(subEvent) : '选择项目'} · 日期 ${today}`}
       width="900px"
       onClose={entry.close}
+      holdsWork
       footer={<Footer />}
     >
       <div class="desk-toolbar">

@@ -38,7 +38,11 @@ type Services = Pick<Training, 'recordsApi' | 'operationIds' | 'env'>
 
 const BLANK = { inputs: new Map<string, string>(), error: '', retained: undefined }
 
-export function createEntryForm({ recordsApi, operationIds, env }: Services, holds: Current): EntryForm {
+export function createEntryForm(
+  { recordsApi, operationIds, env }: Services,
+  holds: Current,
+  onFailure: (reason: string) => void,
+): EntryForm {
   const state = signal<EntryState>({ ...BLANK, open: false, subEvent: '' })
   const write = createWriteSlot(holds)
   /** An athlete's row keeps its id through all attempts, so that the cloud can know it again. */
@@ -74,6 +78,7 @@ export function createEntryForm({ recordsApi, operationIds, env }: Services, hol
       return items.length
     }
     const reason = failureText(outcome.error, '提交没有完成')
+    onFailure(reason)
     if (isNew && isRejectedBeforeCommit(outcome.error)) {
       return change({ error: `云端明确拒收，本批未入账。${reason}。输入已保留，可修改后重新保存。` })
     }

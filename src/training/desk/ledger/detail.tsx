@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks'
+import { useLayoutEffect, useRef, useState } from 'preact/hooks'
 import type { ScoreRecord } from '../../records/records-api.ts'
 import { fullRecordDate, scoreWithUnit, subEventName } from '../formats.ts'
 import { ownerOf } from '../team.ts'
@@ -27,6 +27,9 @@ export function RecordDetail() {
 function Selected({ record }: { record: ScoreRecord }) {
   const { team, choices, growthAthlete, openPage } = useDesk()
   const [asking, setAsking] = useState(false)
+  const card = useRef<HTMLDivElement>(null)
+  // On a narrow window it stands below the list.
+  useLayoutEffect(() => card.current?.scrollIntoView({ block: 'nearest' }), [])
   const { name, className } = ownerOf(team.members, record)
   const item = subEventName(record.event)
   const facts = { 队员: name, 班级: className, 项目: item, '记录 ID': `#${record.id}` }
@@ -38,7 +41,7 @@ function Selected({ record }: { record: ScoreRecord }) {
   }
 
   return (
-    <div class="desk-card">
+    <div class="desk-card" ref={card}>
       <div class="desk-lanes desk-detail">
         <header>
           <small>成绩详情</small>

@@ -1,4 +1,3 @@
-import { failureText } from '../../../kit/text/failure-text.ts'
 import { succeeded } from '../../page-kit/replies.ts'
 import { useWrite } from '../../page-kit/use/write.ts'
 import type { ScoreRecord } from '../../records/records-api.ts'
@@ -11,13 +10,13 @@ import { Modal } from '../widgets/modal.tsx'
 
 export function RevokeDialog({ record, onClose }: { record: ScoreRecord; onClose: () => void }) {
   const { recordsApi } = useTraining()
-  const { scope, team, records, growth, selectedRecord, say } = useDesk()
+  const { scope, team, records, growth, selectedRecord, say, sayFailure } = useDesk()
   const { busy, run } = useWrite(scope)
 
   async function revoke(): Promise<void> {
     const outcome = await run(async () => succeeded(await recordsApi.remove(record.id), '撤销未被云端确认'))
     if (!outcome) return
-    if (!outcome.ok) return say(failureText(outcome.error, '撤销失败，原成绩未改动'), 'error')
+    if (!outcome.ok) return sayFailure(outcome.error, '撤销失败，原成绩未改动')
     say('已撤销这条成绩，云端 PB 将按剩余记录重算', 'success')
     selectedRecord.value = undefined
     await Promise.all([records.reload(), growth.reload()])

@@ -1,6 +1,5 @@
 import { useState } from 'preact/hooks'
 import { listOf } from '../../../kit/plain-data.ts'
-import { failureText } from '../../../kit/text/failure-text.ts'
 import { useWrite } from '../../page-kit/use/write.ts'
 import { BATCH_PATH, type RecordIntent, SINGLE_PATH } from '../../records/intent.ts'
 import { useTraining } from '../../use-training.ts'
@@ -44,7 +43,7 @@ export function OutboxCard() {
 /** One row at a time. The queue is read again afterwards, never patched. */
 function useIntentActions() {
   const { outbox, vault, overlays } = useTraining()
-  const { scope, queue, records, growth, say } = useDesk()
+  const { scope, queue, records, growth, say, sayFailure } = useDesk()
   const write = useWrite(scope)
   const [lastKey, setLastKey] = useState('')
 
@@ -55,7 +54,7 @@ function useIntentActions() {
       try {
         say(await work(), 'success')
       } catch (error) {
-        say(failureText(error, failure), 'error')
+        sayFailure(error, failure)
       }
       queue.reload()
     })

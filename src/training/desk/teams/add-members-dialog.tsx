@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks'
-import { failureText } from '../../../kit/text/failure-text.ts'
 import { SearchBox } from '../../../kit/ui/controls/search-box.tsx'
 import { eventLabel } from '../../catalogue/sub-events.ts'
 import { succeeded } from '../../page-kit/replies.ts'
@@ -14,7 +13,7 @@ import { StatusPill } from './status-pill.tsx'
 
 export function AddMembersDialog({ onClose }: { onClose: () => void }) {
   const { store, teamsApi } = useTraining()
-  const { scope, team, say } = useDesk()
+  const { scope, team, say, sayFailure } = useDesk()
   const { busy, run } = useWrite(scope, [team.id])
   const [search, setSearch] = useState('')
   const [picks, setPicks] = useState<readonly string[]>([])
@@ -31,7 +30,7 @@ export function AddMembersDialog({ onClose }: { onClose: () => void }) {
       succeeded(await teamsApi.addMembers(teamId, picks), '加入队员没有完成'),
     )
     if (!outcome) return
-    if (!outcome.ok) return say(failureText(outcome.error, '加入队员失败，请重试'), 'error')
+    if (!outcome.ok) return sayFailure(outcome.error, '加入队员失败，请重试')
     onClose()
     say(`已加入 ${outcome.value.added ?? picks.length} 名队员`, 'success')
     await store.fetchTeams()

@@ -1,4 +1,3 @@
-import { failureText } from '../../../kit/text/failure-text.ts'
 import { SPORT_LABELS, SPORTS } from '../../catalogue/sports.ts'
 import { useWrite } from '../../page-kit/use/write.ts'
 import { useTrainingStore } from '../../use-training.ts'
@@ -11,7 +10,7 @@ const SPORT_OPTIONS = SPORTS.map((value) => ({ value, label: SPORT_LABELS[value]
 
 export function NewTeamDialog() {
   const store = useTrainingStore()
-  const { scope, choices, say } = useDesk()
+  const { scope, choices, say, sayFailure } = useDesk()
   const { busy, run } = useWrite(scope)
   const form = choices.newTeam.value
   const change = (part: Partial<typeof form>) => {
@@ -28,7 +27,7 @@ export function NewTeamDialog() {
       return team
     })
     if (!outcome) return
-    if (!outcome.ok) return say(failureText(outcome.error, '建队失败，请重试'), 'error')
+    if (!outcome.ok) return sayFailure(outcome.error, '建队失败，请重试')
     change({ open: false, name: '' })
     say('队伍已创建，可继续添加队员', 'success')
     await store.fetchTeams()

@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks'
-import { failureText } from '../../../kit/text/failure-text.ts'
 import { eventLabel } from '../../catalogue/sub-events.ts'
 import { succeeded } from '../../page-kit/replies.ts'
 import { useTraining } from '../../use-training.ts'
@@ -27,7 +26,7 @@ export function RosterCard() {
 
 function Roster({ add }: { add: DeskAction }) {
   const { store, teamsApi, overlays } = useTraining()
-  const { scope, team, say } = useDesk()
+  const { scope, team, say, sayFailure } = useDesk()
 
   async function remove({ id, name }: DeskMember): Promise<void> {
     const content = `将 ${name} 从当前队伍移出？历史成绩仍保留在云端。`
@@ -36,7 +35,7 @@ function Roster({ add }: { add: DeskAction }) {
     try {
       succeeded(await teamsApi.removeMember(team.id, id), '移出队员没有完成')
     } catch (error) {
-      return say(failureText(error, '移出队员失败，请重试'), 'error')
+      return sayFailure(error, '移出队员失败，请重试')
     }
     say('已移出队伍，历史成绩保留', 'success')
     if (store.currentTeamId.peek() === team.id) await store.setCurrentTeam(team.id)

@@ -7,13 +7,23 @@ export interface ModalProps {
   subtitle?: string
   /** The close button or Escape; the caller decides whether it may close. A press beside it does nothing. */
   onClose: () => void
+  /** Much is typed in it: Escape, too, does nothing. */
+  holdsWork?: boolean
   children: ComponentChildren
   footer?: ComponentChildren
   width?: string
 }
 
-export function Modal({ title, subtitle, onClose, children, footer, width = '760px' }: ModalProps) {
-  const layer = useLayer(onClose)
+export function Modal({
+  title,
+  subtitle,
+  onClose,
+  children,
+  footer,
+  holdsWork,
+  width = '760px',
+}: ModalProps) {
+  const layer = useLayer(() => holdsWork || onClose())
   return createPortal(
     <div class="m-dialog-ov">
       <div

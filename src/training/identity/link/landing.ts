@@ -18,9 +18,12 @@ export function createLanding(deps: LinkDeps, link: Link, exit: Exit): Landing {
     identity.tokenStorage.getStorageSync('parentToken') !== undefined && !isParentRoute(route)
 
   async function linkAndLand(route: string): Promise<void> {
+    const anew = identity.links.peek() > 0 || identity.offline.hasOfflineTrainingSession()
     const result = await link(true, route)
     if (result.ok) {
-      env.router.relaunch(result.offline ? OFFLINE_ROUTE : isParentAstray(route) ? PARENT_HOME : route)
+      const landing = result.offline ? OFFLINE_ROUTE : isParentAstray(route) ? PARENT_HOME : route
+      // Pages that have worked for nobody yet take up whoever comes.
+      if (anew || landing !== appLink.currentInternalRoute()) env.router.relaunch(landing)
     } else if (!isTransient(result.reason)) {
       if (app.available() || desktop.desktopTrainingHost()) await exit.openNativeAccount()
       else appLink.requireAppLink('teacher', route)

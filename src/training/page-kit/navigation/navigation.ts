@@ -28,6 +28,9 @@ interface Deps extends Pick<Training, 'env' | 'vault' | 'store' | 'host' | 'desk
   device: Pick<Device, 'scrollTop' | 'scrollTo'>
 }
 
+/** Where a full vault is emptied. A draft that has no room in it must not keep the coach from here. */
+const MAKING_ROOM = '/packages/pendingRecords/index'
+
 export function createNavigation(deps: Deps): TrainingNavigation {
   const { env, vault, host, desktop, router, device } = deps
   const view = createViewState(deps)
@@ -46,11 +49,22 @@ export function createNavigation(deps: Deps): TrainingNavigation {
     )
   }
 
-  async function saveAndMove(move: () => Promise<void>): Promise<boolean> {
+  /** What to do once all is saved. What cannot be saved may still go to `MAKING_ROOM`, and from there only back. */
+  async function onceSaved(move: () => Promise<void>, route?: string): Promise<() => Promise<void>> {
+    try {
+      await saveTrainingChanges()
+    } catch (error) {
+      if (router.top.peek().path === MAKING_ROOM) return router.back
+      if (route !== MAKING_ROOM) throw error
+    }
+    return move
+  }
+
+  async function saveAndMove(wanted: () => Promise<void>, route?: string): Promise<boolean> {
     if (moving) return false
     moving = true
     try {
-      await saveTrainingChanges()
+      const move = await onceSaved(wanted, route)
       scrolls.set(scrollKey(), device.scrollTop())
       const moved = move()
       const top = scrolls.get(scrollKey()) ?? 0
@@ -86,7 +100,7 @@ export function createNavigation(deps: Deps): TrainingNavigation {
         }
       }
     },
-    navigateTraining: (route) => saveAndMove(() => router.open(route)),
+    navigateTraining: (route) => saveAndMove(() => router.open(route), route),
     replaceTraining: (route) => saveAndMove(() => router.replace(route)),
     navigateBack: () => saveAndMove(router.back),
     saveAndMove,

@@ -40,10 +40,9 @@ export function useTeamPlans(scope: SchoolScope, from: string | undefined): Team
   const services = useTraining()
   const { store } = services
   const teams = useWorksByTeam() ? store.teamsStatus.value : 'ready'
-  const { value, error, loading, reload } = useLoad(
-    scope,
-    [store.currentTeamId.value, teams, from],
-    async () => (teams === 'ready' ? readPlans(services, from) : undefined),
+  // They are the school's, so that another team needs no other read.
+  const { value, error, loading, reload } = useLoad(scope, [teams, from], async () =>
+    teams === 'ready' ? readPlans(services, from) : undefined,
   )
   useEffect(() => {
     if (teams === 'idle') void store.fetchTeams()

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ChildGrowthReport } from '../../api/endpoints/child-report.ts'
-import { improvementShare, recentTests, trendPicture } from './child/figures.ts'
+import { trainingPhone } from '../../testing/test-training.ts'
+import { improvementShare, ownTeamFirst, recentTests, trendPicture } from './child/figures.ts'
 import { petWallView } from './home/pet-wall.ts'
 import { gridOf, monthAfter } from './leaves/calendar.ts'
+import { askForLeave } from './leaves/session.ts'
 
 const sprinter = (scores: number[], topPercent: number | null): ChildGrowthReport => ({
   athlete: { name: '甲', event: 'sprint', petLevel: 1 },
@@ -37,6 +39,28 @@ test('the trend has the best score at the top, and needs two', () => {
   expect(line([13.2, 12.8], false)).toBe('M8.0,92.0 L292.0,8.0')
   expect(line([4, 4], true)).toBe('M8.0,92.0 L292.0,92.0')
   expect(line([4], true)).toBeUndefined()
+})
+
+test.each([
+  ['A', '红队 vs 蓝队', '30:10'],
+  ['B', '蓝队 vs 红队', '10:30'],
+] as const)('a match of side %s reads %s, %s', (mySide, teams, score) => {
+  const match = { id: 'm', result: 'W', date: '', myPoints: 0, teamAName: '红队', teamBName: '蓝队' }
+  expect(ownTeamFirst({ ...match, mySide, scoreA: 30, scoreB: 10 })).toEqual({ teams, score })
+})
+
+test.each([
+  [undefined, '2026-09-08'],
+  ['2026-09-07', '2026-09-08'],
+  ['2026-09-09', '2026-09-09'],
+])('leave asked for on a form from yesterday, with %s picked, is for %s', async (pickedDay, day) => {
+  const { phone, cloud, open } = trainingPhone({ now: '2026-09-07T20:00:00+08:00' })
+  const training = open()
+  cloud.routes['POST /parent/leaves'] = () => ({})
+  training.identity.tokenStorage.setStorageSync('parentToken', 'own')
+  await phone.clock.advance(12 * 3_600_000)
+  await askForLeave(training, 'own', { athleteId: 'x', pickedDay, session: 'full', reason: '' })
+  expect(cloud.heard.at(-1)?.body['date']).toBe(day)
 })
 
 test('the calendar begins its weeks on Sunday and crosses the year', () => {

@@ -1,8 +1,11 @@
-import { useLayoutEffect, useState } from 'preact/hooks'
+import { useEffect, useLayoutEffect, useState } from 'preact/hooks'
+import { fieldsOf, textOf } from '../../../kit/plain-data.ts'
 import { SIGN_IN_CHANGED } from '../../api/client.ts'
 import type { Training } from '../../create-training.ts'
+import { type HostSnapshot, hostIdentityText } from '../../identity/host-snapshot.ts'
+import type { Identity } from '../../identity/identity.ts'
 import type { Current } from '../../identity/people.ts'
-import { type Scope, useUntilReplaced } from '../../page-kit/scope.ts'
+import { type Scope, usePageScope, useUntilReplaced } from '../../page-kit/scope.ts'
 import type { PageServices } from '../../page-kit/services.ts'
 import { useWrite, type Write } from '../../page-kit/use/write.ts'
 import { useTraining } from '../../use-training.ts'
@@ -22,26 +25,42 @@ export const PARENT_SIGN_IN = '/packages/passwordLogin/index?role=parent'
 export const parentTokenOf = ({ identity }: Pick<Training, 'identity'>): string =>
   identity.tokenStorage.getStorageSync('parentToken') ?? ''
 
-/**
- * How a parent's page opens: it takes the account from the phone app, then holds its token or calls `leave`.
- * `lookAgain` takes up a token that has changed since.
- */
-export function useParentScope(leave: () => unknown): { scope: ParentScope; lookAgain: () => void } {
+/** A page that works for a parent, from its opening on. */
+export interface ParentPage {
+  scope: ParentScope
+  /** Neither the app nor the cloud has said yet who the parent is. They are asked again, and the page stays. */
+  unreached: boolean
+  /** Takes up a token that has changed since. */
+  lookAgain(): void
+}
+
+/** How a parent's page opens: it takes the account from the phone app, then holds its token or calls `leave`. */
+export function useParentPage(leave: () => unknown): ParentPage {
   const services = useTraining()
+  const page = usePageScope()
   const [held, hold] = useState<Held>()
+  const [unreached, setUnreached] = useState(false)
   const present = (): Held => ({ token: parentTokenOf(services), same: services.identity.watch('parent') })
 
+  async function open(): Promise<void> {
+    const reached = await linkParent(services)
+    if (!page.current()) return
+    setUnreached(!reached)
+    if (!reached) return
+    if (parentTokenOf(services)) hold(present())
+    else leave()
+  }
+  useLayoutEffect(() => void open(), [])
+  useOnceReached(unreached, open)
+
+  function lookAgain(): void {
+    if (held && !held.same()) hold(present())
+  }
+  // Each link brings a new token, also for the same parent.
+  const links = services.identity.links.value
   useLayoutEffect(() => {
-    let stands = true
-    void linkParent(services).then(() => {
-      if (!stands) return
-      if (parentTokenOf(services)) hold(present())
-      else leave()
-    })
-    return () => {
-      stands = false
-    }
-  }, [])
+    if (parentTokenOf(services)) lookAgain()
+  }, [links])
 
   const token = held?.token ?? ''
   return {
@@ -49,10 +68,17 @@ export function useParentScope(leave: () => unknown): { scope: ParentScope; look
       (inUse) => ({ token, current: () => inUse() && token !== '' && held?.same() === true }),
       [held],
     ),
-    lookAgain() {
-      if (held && !held.same()) hold(present())
-    },
+    unreached,
+    lookAgain,
   }
+}
+
+/** Calls `open` again for a page that `linkParent` has left waiting. */
+export function useOnceReached(waiting: boolean, open: () => unknown): void {
+  const { phase } = useTraining().host.linkState.value
+  useEffect(() => {
+    if (waiting && phase !== 'retrying') open()
+  }, [waiting, phase])
 }
 
 /** A page may outlast its parent's token. A press then sends nothing, and says why. */
@@ -62,14 +88,37 @@ export function useParentWrite(scope: ParentScope): Write {
   return {
     busy,
     run(work) {
-      if (!scope.current()) overlays.toast(scope.token ? SIGN_IN_CHANGED : '请先登录')
+      if (!scope.current()) overlays.toast(SIGN_IN_CHANGED)
       return run(work)
     },
   }
 }
 
-async function linkParent(services: Pick<PageServices, 'host' | 'router' | 'identity'>): Promise<void> {
-  // The first page of the stack that finds a token was launched by the link that brought it.
-  const justLinked = services.router.pages.peek().stack.length === 1 && parentTokenOf(services) !== ''
-  if (services.host.hasHostAccountBridge() && !justLinked) await services.host.linkFromHost()
+/**
+ * Takes the account from the phone app, unless the token that is held is still that account's: a link costs one
+ * of the few tickets that an account gets in a minute. False when it has to be tried again.
+ */
+export async function linkParent({
+  host,
+  identity,
+}: Pick<PageServices, 'host' | 'identity'>): Promise<boolean> {
+  if (!host.hasHostAccountBridge()) return true
+  if (parentTokenOf({ identity })) {
+    if (isStillLinked(identity, await host.askHostAccount())) return true
+    identity.tokenStorage.removeStorageSync('parentToken')
+  }
+  await host.linkFromHost()
+  return host.getLinkState().phase !== 'retrying'
+}
+
+/** An app that does not answer has named nobody else. */
+function isStillLinked({ appStorage }: Identity, told: HostSnapshot | undefined): boolean {
+  if (!told) return true
+  const { role, accountId, workspaceId } = told.account ?? {}
+  return (
+    hostIdentityText(told) !== undefined &&
+    role === 'parent' &&
+    accountId === textOf(fieldsOf(appStorage.get('parentProfile'))['id']) &&
+    workspaceId === appStorage.text('parentSchoolId')
+  )
 }

@@ -1,25 +1,34 @@
 import { describeMissingAthletes } from '../../api/endpoints/removed-athletes.ts'
 import type { Current } from '../../identity/people.ts'
 import type { PageServices } from '../../page-kit/services.ts'
-import { describeRecordFailure, isRejectedBeforeCommit } from '../../records/record-failure.ts'
+import { describeRecordFailure } from '../../records/record-failure.ts'
 import { scoreOutcome } from '../../records/records-api.ts'
-import type { ScoreAttemptSnapshot, ScoreAttempts, ScoreRow } from '../../records/score-attempts.ts'
+import type {
+  IsAnotherTest,
+  ScoreAttemptSnapshot,
+  ScoreAttempts,
+  ScoreItem,
+  ScoreRow,
+} from '../../records/score-attempts.ts'
+import type { Changes } from '../../vault/contents.ts'
+import { settleWithDrafts } from './booked-drafts.ts'
 
 export type BatchServices = Pick<
   PageServices,
-  'vault' | 'store' | 'overlays' | 'recordsApi' | 'classifyMissingAthletes'
+  'vault' | 'store' | 'navigation' | 'overlays' | 'recordsApi' | 'classifyMissingAthletes'
 >
 
 /** One press of a save button, and the page's draft as far as the road needs it. */
 export interface Batch {
   rows: readonly ScoreRow[]
   attempts: ScoreAttempts
+  isAnotherTest?: IsAnotherTest
   /** Once this is false the outcome is dropped without a word. */
   live: Current
   /** What the coach can edit at this moment; each value stays the same one until it is edited. */
   typed(): readonly unknown[]
-  /** Writes the draft as it stands, with all attempts. */
-  writeDraft(): void
+  /** Writes the draft as it stands, with all attempts; `more` goes into the same write. */
+  writeDraft(more?: Changes): void
   /** Writes the draft without what was sent, and with these attempts. */
   writeEmptied(attempts: ScoreAttemptSnapshot): void
   /** A last check when the draft is safe; it stops the batch by failing. */
@@ -48,19 +57,17 @@ const TOAST_LENGTH = 40
 
 /** Sends rows so that neither a failure nor a closed app loses one or books it twice. It toasts the outcome. */
 export async function sendBatch(services: BatchServices, batch: Batch): Promise<BatchOutcome | undefined> {
-  const { vault, store, overlays, recordsApi } = services
+  const { vault, store, overlays } = services
   const { attempts, live } = batch
   const atPress = batch.typed()
-  const items = attempts.prepare(batch.rows)
-  let sent = false
   try {
     batch.writeDraft()
     await vault.flushTrainingStorage()
     if (live()) await batch.beforeSending?.()
     if (!live()) return undefined
 
-    sent = true
-    const receipt = await recordsApi.batch(items, true)
+    const items = attempts.prepare(batch.rows, batch.isAnotherTest)
+    const receipt = await submit(services, batch, items)
     if (!live()) return undefined
     if (!receipt.success) throw new Error('云端没有确认这批成绩，请重试')
     batch.onReceipt?.()
@@ -74,11 +81,38 @@ export async function sendBatch(services: BatchServices, batch: Batch): Promise<
     return { keepDraft }
   } catch (error) {
     if (!live()) return undefined
-    if (!sent || isRejectedBeforeCommit(error)) await takeBack(services, batch)
     const failure = await explain(services, batch, error)
     if (!live()) return undefined
     overlays.toast(failure.message.slice(0, TOAST_LENGTH))
     return { failure }
+  }
+}
+
+/**
+ * The stored draft calls rows sent for exactly as long as their submission waits, whenever the app is closed or the
+ * page left. Called so for longer, they would be replaced by the next test; and the cloud refuses a correction of
+ * something that it never got.
+ */
+async function submit(services: BatchServices, batch: Batch, items: readonly ScoreItem[]) {
+  const { rows, attempts, live } = batch
+  let isStored = false
+  try {
+    return await services.recordsApi.batch(items, true, {
+      discardRejected: true,
+      store(changes) {
+        batch.writeDraft(changes)
+        isStored = true
+      },
+      settle: settleWithDrafts(services, items),
+      discard(changes) {
+        if (!live()) throw new Error('Another page may have this draft by now')
+        attempts.reject(rows)
+        batch.writeDraft(changes)
+      },
+    })
+  } catch (error) {
+    if (!isStored) attempts.reject(rows)
+    throw error
   }
 }
 
@@ -103,16 +137,6 @@ async function rewriteDraft({ vault }: BatchServices, batch: Batch, atPress: rea
     return false
   }
   throw new Error('本机草稿仍在变化，原输入保留；请稍候重试')
-}
-
-async function takeBack({ vault }: BatchServices, batch: Batch): Promise<void> {
-  batch.attempts.reject(batch.rows)
-  try {
-    batch.writeDraft()
-    await vault.flushTrainingStorage()
-  } catch {
-    // The stored draft then still calls the rows sent, which errs on the safe side.
-  }
 }
 
 async function explain(services: BatchServices, batch: Batch, error: unknown): Promise<BatchFailure> {

@@ -1,8 +1,8 @@
-import { useState } from 'preact/hooks'
 import { Button } from '../../../kit/ui/controls/button.tsx'
 import { Notice } from '../../../kit/ui/status/notice.tsx'
 import type { HostLinkState } from '../../identity/link/status.ts'
 import { useTraining } from '../../use-training.ts'
+import { RetryLink } from '../../widgets/retry-link.tsx'
 
 export const LINK_BANNER_TEXTS: Partial<Record<HostLinkState['phase'], string>> = {
   linking: '正在连接教师账号…',
@@ -32,24 +32,10 @@ export function LinkBanner() {
       {phase === 'linking' ? (
         <Notice>{text}</Notice>
       ) : (
-        <Notice tone={blocked ? 'bad' : 'warn'} action={blocked ? toAccount : <Retry />}>
+        <Notice tone={blocked ? 'bad' : 'warn'} action={blocked ? toAccount : <RetryLink />}>
           {attempt > 0 && !blocked ? `${text}（已重试 ${attempt} 次）` : text}
         </Notice>
       )}
     </div>
-  )
-}
-
-function Retry() {
-  const { host } = useTraining()
-  const [retrying, setRetrying] = useState(false)
-  function retry(): void {
-    setRetrying(true)
-    void host.retryLinkNow().finally(() => setRetrying(false))
-  }
-  return (
-    <Button look="small ghost" disabled={retrying} onPress={retry}>
-      {retrying ? '正在重试…' : '立即重试'}
-    </Button>
   )
 }

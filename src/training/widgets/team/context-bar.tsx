@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from 'preact/hooks'
 import { useCurrentSchool } from '../../page-kit/role.ts'
 import { useSchoolScope } from '../../page-kit/scope.ts'
+import type { LoadStatus } from '../../store/state.ts'
 import type { TrainingStore } from '../../store/store.ts'
 import { useTraining } from '../../use-training.ts'
 import { Icon } from '../icon.tsx'
@@ -33,7 +34,9 @@ function Bar({ integrated }: { integrated: boolean }) {
   const [choosing, setChoosing] = useState(false)
 
   useLayoutEffect(() => {
-    if (scope.current()) void store.fetchTeams().then(() => scope.current() && settleTeam(store, integrated))
+    if (!scope.current()) return
+    const read = isFresh(store.teamsStatus.peek(), integrated) ? Promise.resolve() : store.fetchTeams()
+    void read.then(() => scope.current() && settleTeam(store, integrated))
   }, [store, scope, integrated])
 
   function choose(): void {
@@ -66,12 +69,13 @@ function Bar({ integrated }: { integrated: boolean }) {
   )
 }
 
+/** The header's bar comes with each link, and what a page has read since that is fresh. */
+const isFresh = (status: LoadStatus, integrated: boolean) => integrated && status === 'ready'
+
 function settleTeam(store: TrainingStore, integrated: boolean): unknown {
   const chosen = store.currentTeamId.peek()
   const status = store.teamStatus.peek()
-  // The header's bar comes with each link, and what has been read since that is fresh.
-  const fresh = status === 'loading' || (integrated && status === 'ready')
-  if (chosen) return fresh || store.setCurrentTeam(chosen)
+  if (chosen) return status === 'loading' || isFresh(status, integrated) || store.setCurrentTeam(chosen)
   const [only, other] = store.teamsStatus.peek() === 'ready' ? store.teams.peek() : []
   return integrated && only && !other && store.setCurrentTeam(only.id)
 }

@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks'
 import { Button } from '../../../kit/ui/controls/button.tsx'
 import { Notice } from '../../../kit/ui/status/notice.tsx'
 import { useSchoolScope } from '../../page-kit/scope.ts'
-import { useTraining } from '../../use-training.ts'
+import { useTraining, useTrainingStorage } from '../../use-training.ts'
 
 /** Inside a host every record belongs to a team; elsewhere no team means all athletes. */
 export const trainingTeamBlocked = (
@@ -28,12 +28,16 @@ export function TrainingTeamState() {
   const teamId = store.currentTeamId.value
   const status = store.teamStatus.value
   const error = store.teamError.value
+  // The vault remembers the team.
+  const vaultOpen = useTrainingStorage()
+  const teamsRead = !['idle', 'loading'].includes(store.teamsStatus.value)
+  const reading = teamId ? status === 'loading' : !(scope.current() && vaultOpen && teamsRead)
 
   useEffect(() => {
     if (teamId && status === 'idle') void store.setCurrentTeam(teamId)
   }, [store, scope, teamId, status])
 
-  if (teamId && status === 'loading') return <Notice>正在读取本队名单…</Notice>
+  if (reading) return <Notice>正在读取本队名单…</Notice>
   const [text, label, act] = teamId
     ? [error || '本队名单尚未取得，暂不能登记', '重新读取名单', () => store.setCurrentTeam(teamId)]
     : [

@@ -13,7 +13,8 @@ export function PhoneLink() {
   useRequireAuth()
   const services = useTraining()
   const route = onwardRoute(useRouteQuery().get('returnTo'))
-  const linking = useMemo(() => createPhoneLinking(services), [services])
+  const token = services.identity.signedIn.token.value
+  const linking = useMemo(() => createPhoneLinking(services), [services, token])
   const { linked, phone } = linking.view.value
 
   useLayoutEffect(() => {

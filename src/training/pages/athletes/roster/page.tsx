@@ -35,7 +35,7 @@ export function Roster() {
   }, [roster, athletes])
   useLayoutEffect(() => {
     if (query.get('add') === '1') roster.show('manual')
-  }, [])
+  }, [roster])
   // Not after the camera: the read that follows a new photo would join this older one, which lacks it.
   useLaterShow((cause) => cause === 'page' && roster.reload())
   usePullDown(roster.reload)

@@ -27,11 +27,15 @@ export interface CheckIn extends Sitting, Marking {
   loadAll(force?: boolean): Promise<unknown>
 }
 
+/** Where no training is planned, nobody can be late for it. */
+const END_OF_DAY = '23:59'
+
 export function createCheckIn(services: PageServices, day: DayScope, { session, filter }: Choices): CheckIn {
   const { store, overlays } = services
   const weekday = weekdayUtc8(dayRangeUtc8(day.date).start)
   const queue = attendanceQueueOf(services)
   const register = createRegister(services, queue, day)
+  const scheduled = computed(() => isSessionActive(store.schedule.value, session.value, weekday))
   const memberIds = computed(() => (store.currentTeamId.value ? store.teamMemberIds.value : undefined))
   const sitting: Sitting = {
     day,
@@ -39,14 +43,16 @@ export function createCheckIn(services: PageServices, day: DayScope, { session, 
     queue,
     session,
     visible: computed(() => visibleAthletes(store.athletes.value, memberIds.value, filter.value)),
-    cutoff: computed(() => cutoffFor(store.schedule.value, session.value, weekday)),
+    cutoff: computed(() =>
+      scheduled.value ? cutoffFor(store.schedule.value, session.value, weekday) : END_OF_DAY,
+    ),
     tell: (title, content) => overlays.confirm({ title, content, confirmText: '知道了', showCancel: false }),
   }
   return {
     ...sitting,
     ...createMarking(services, sitting),
     photo: createGroupPhoto(services, sitting),
-    scheduled: computed(() => isSessionActive(store.schedule.value, session.value, weekday)),
+    scheduled,
     loadAll: async (force) =>
       day.current() &&
       Promise.all([store.fetchAthletes(force), store.fetchSchedule(), register.loadTodayMarks()]),

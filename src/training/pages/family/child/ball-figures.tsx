@@ -4,6 +4,7 @@ import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Badge, type BadgeProps } from '../../../../kit/ui/status/badge.tsx'
 import type { BallStats, ChildMatch, ChildSeason } from '../../../api/endpoints/child-report.ts'
 import { Counts } from '../../../widgets/counts.tsx'
+import { ownTeamFirst } from './figures.ts'
 
 const BALL_SPORTS = { basketball: '篮球', football: '足球' }
 const DRAW: BadgeProps = { children: '平', tone: 'neutral' }
@@ -62,15 +63,16 @@ const Season = ({ season, shots }: { season: ChildSeason; shots: BallStats['shot
 )
 
 function MatchRow({ match }: { match: ChildMatch }) {
-  const { result, mySide, teamAName, teamBName, date, league, scoreA, scoreB, myPoints } = match
+  const { result, date, league, myPoints } = match
+  const { teams, score } = ownTeamFirst(match)
   return (
     <div>
       <Badge {...(entryOf(RESULTS, result) ?? DRAW)} />
       <span class="m-grow">
-        {mySide === 'A' ? `${teamAName} vs ${teamBName}` : `${teamBName} vs ${teamAName}`}
+        {teams}
         <small>{league ? `${date} · ${league}` : date}</small>
       </span>
-      <span class="m-num">{`${scoreA}:${scoreB}`}</span>
+      <span class="m-num">{score}</span>
       {myPoints > 0 && <small>{`得${myPoints}`}</small>}
     </div>
   )

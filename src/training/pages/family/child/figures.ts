@@ -1,5 +1,5 @@
 import { toBase64 } from '../../../../kit/bytes/encodings.ts'
-import type { ChildGrowthReport, ScorePoint } from '../../../api/endpoints/child-report.ts'
+import type { ChildGrowthReport, ChildMatch, ScorePoint } from '../../../api/endpoints/child-report.ts'
 import { EVENT_HIGHER_BETTER } from '../../../catalogue/sports.ts'
 
 export interface RecentTest extends ScorePoint {
@@ -29,6 +29,19 @@ export function recentTests({
     .slice(-RECENT_TESTS)
     .reverse()
     .map((point, place) => ({ ...point, tag: place === 0 ? newestTag(point.score) : '平均' }))
+}
+
+/** Names and score in the same order. */
+export function ownTeamFirst(match: ChildMatch): { teams: string; score: string } {
+  const sides = [
+    { name: match.teamAName, score: match.scoreA },
+    { name: match.teamBName, score: match.scoreB },
+  ]
+  if (match.mySide !== 'A') sides.reverse()
+  return {
+    teams: sides.map(({ name }) => name).join(' vs '),
+    score: sides.map(({ score }) => score).join(':'),
+  }
 }
 
 /** The address of an area chart with the best score at the top; nothing for fewer than two scores. */

@@ -9,7 +9,8 @@ import { useLoadOnce } from '../../../page-kit/use/load.ts'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
 import { usePageShare, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
-import { useParentScope } from '../parent-scope.ts'
+import { useParentPage } from '../parent-scope.ts'
+import { Unreached } from '../unreached.tsx'
 import { MonthMarks, MonthRing } from './attendance.tsx'
 import badgePicture from './badge.svg?url'
 import { BallFigures } from './ball-figures.tsx'
@@ -24,7 +25,7 @@ const HOW_TO_SEE =
 export function ChildDetail() {
   const services = useTraining()
   const id = useRouteQuery().get('id') ?? ''
-  const { scope } = useParentScope(() => services.router.replace(PARENT_HOME))
+  const { scope, unreached } = useParentPage(() => services.router.replace(PARENT_HOME))
   const {
     value: report,
     error,
@@ -37,7 +38,7 @@ export function ChildDetail() {
 
   return (
     <div class="m-main">
-      {loading && <Wait>加载中…</Wait>}
+      {unreached ? <Unreached /> : loading && <Wait>加载中…</Wait>}
       {error && <Notice tone="bad">{failureText(error, '加载失败')}</Notice>}
       {!loading && !error && (report ? <Report report={report} /> : <Notice>暂无数据</Notice>)}
     </div>

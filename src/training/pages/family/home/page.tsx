@@ -11,7 +11,8 @@ import { useLoad } from '../../../page-kit/use/load.ts'
 import { useLaterShow, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
-import { type ParentScope, useParentScope, useParentWrite } from '../parent-scope.ts'
+import { type ParentScope, useParentPage, useParentWrite } from '../parent-scope.ts'
+import { Unreached } from '../unreached.tsx'
 import { BindSheet } from './bind-sheet.tsx'
 import { ChildCard, childRoute } from './child-card.tsx'
 import { ParentPetWallCard } from './pet-wall-card.tsx'
@@ -31,7 +32,7 @@ export function Parent() {
     }
     parentApi.subscribeConfig().catch(() => undefined)
   }, [])
-  const { scope, lookAgain } = useParentScope(() => leaveWithoutToken(services))
+  const { scope, unreached, lookAgain } = useParentPage(() => leaveWithoutToken(services))
   useLaterShow(lookAgain)
   const linkedCode = useRef(query.get('code'))
 
@@ -54,6 +55,8 @@ export function Parent() {
           linkedCode={linkedCode}
           onLogout={() => confirmLogout(services, lookAgain)}
         />
+      ) : unreached ? (
+        <Unreached />
       ) : (
         <TokenlessView />
       )}

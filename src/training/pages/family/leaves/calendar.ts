@@ -8,6 +8,10 @@ export interface Month {
 
 export const prettyDate = (day: string, today: string): string => (day === today ? '今天' : monthAndDay(day))
 
+/** Leave is asked for today, unless a later day was picked. */
+export const leaveDay = (pickedDay: string | undefined, today: string): string =>
+  pickedDay && pickedDay > today ? pickedDay : today
+
 export const monthOf = (day: string): Month => ({
   year: Number(day.slice(0, 4)),
   month: Number(day.slice(5, 7)),

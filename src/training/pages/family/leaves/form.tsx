@@ -1,19 +1,20 @@
 import { useState } from 'preact/hooks'
-import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
+import { cloudDay, type HalfDay } from '../../../../kit/time/cloud-days.ts'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
 import { ListRow } from '../../../../kit/ui/layout/list-row.tsx'
 import type { BoundChild } from '../../../api/endpoints/parent.ts'
 import { SESSION_LABELS } from '../../../catalogue/attendance-schedule.ts'
+import { useTraining } from '../../../use-training.ts'
 import { Switch } from '../../../widgets/switch.tsx'
-import { prettyDate } from './calendar.ts'
+import { leaveDay, prettyDate } from './calendar.ts'
 import { CalendarSheet } from './calendar-sheet.tsx'
 import type { LeaveWish } from './session.ts'
 import '../../../../kit/ui/controls/field.css'
 
 interface LeaveFormProps {
   bound: readonly BoundChild[]
-  today: string
+  /** A wish is on its way, or the children are not known yet. */
   busy: boolean
   /** True when the cloud has taken it. */
   onSubmit: (wish: LeaveWish) => Promise<boolean>
@@ -24,23 +25,25 @@ const DURATIONS = [
   { key: 'half', label: '半天' },
 ] as const
 
-export function LeaveForm({ bound, today, busy, onSubmit }: LeaveFormProps) {
+export function LeaveForm({ bound, busy, onSubmit }: LeaveFormProps) {
   const [chosenId, choose] = useState<string>()
-  const [date, setDate] = useState(today)
+  const [pickedDay, setPickedDay] = useState<string>()
   const [duration, setDuration] = useState<'full' | 'half'>('full')
   const [half, setHalf] = useState<HalfDay>('morning')
   const [reason, setReason] = useState('')
   const [picking, setPicking] = useState(false)
+  const today = cloudDay(useTraining().env.clock.now())
+  const date = leaveDay(pickedDay, today)
   const athleteId = (bound.find(({ id }) => id === chosenId) ?? bound[0])?.id
 
   async function submit(): Promise<void> {
-    if (await onSubmit({ athleteId, date, session: duration === 'full' ? duration : half, reason })) {
+    if (await onSubmit({ athleteId, pickedDay, session: duration === 'full' ? duration : half, reason })) {
       setReason((now) => (now === reason ? '' : now))
     }
   }
 
   function pick(day: string): void {
-    setDate(day)
+    setPickedDay(day)
     setPicking(false)
   }
 

@@ -1,3 +1,4 @@
+import { useState } from 'preact/hooks'
 import { entryOf } from '../../../../kit/plain-data.ts'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
@@ -6,10 +7,12 @@ import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import type { LeaveRequest } from '../../../api/endpoints/leave-requests.ts'
 import { useLoadOnce } from '../../../page-kit/use/load.ts'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
+import { useLaterShow } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { Icon } from '../../../widgets/icon.tsx'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
-import { useParentScope, useParentWrite } from '../parent-scope.ts'
+import { useParentPage, useParentWrite } from '../parent-scope.ts'
+import { Unreached } from '../unreached.tsx'
 import { LeaveForm } from './form.tsx'
 import { askForLeave, type LeaveWish, readChildren, readRequests, requestLine } from './session.ts'
 import '../family.css'
@@ -30,10 +33,13 @@ const DECIDED: Record<string, Look> = {
 export function ParentLeaves() {
   const services = useTraining()
   const { env, router, overlays } = services
-  const { scope } = useParentScope(() => router.replace(PARENT_HOME))
+  const { scope, unreached } = useParentPage(() => router.replace(PARENT_HOME))
   const children = useLoadOnce(scope, [], () => readChildren(services, scope.token))
   const requests = useLoadOnce(scope, [], () => readRequests(services, scope.token))
   const write = useParentWrite(scope)
+  // The page may have stood open over night.
+  const [, drawAgain] = useState({})
+  useLaterShow(() => drawAgain({}))
   const today = cloudDay(env.clock.now())
   const history = requests.value ?? []
 
@@ -56,7 +62,12 @@ export function ParentLeaves() {
 
   return (
     <div class="m-main">
-      <LeaveForm bound={children.value ?? []} today={today} busy={write.busy} onSubmit={submit} />
+      {unreached && <Unreached />}
+      <LeaveForm
+        bound={children.value ?? []}
+        busy={write.busy || (!children.value && !children.error)}
+        onSubmit={submit}
+      />
       <section class="m-block">
         <SectionHead title="历史记录" />
         {history.length > 0 ? (

@@ -4,12 +4,13 @@ import type { LeaveRequest } from '../../../api/endpoints/leave-requests.ts'
 import { SESSION_LABELS } from '../../../catalogue/attendance-schedule.ts'
 import type { Training } from '../../../create-training.ts'
 import { succeeded } from '../../../page-kit/replies.ts'
-import { prettyDate } from './calendar.ts'
+import { leaveDay, prettyDate } from './calendar.ts'
 
 export interface LeaveWish {
   /** None while the parent has no child. */
   athleteId: string | undefined
-  date: string
+  /** None for today. */
+  pickedDay: string | undefined
   session: HalfDay | 'full'
   reason: string
 }
@@ -23,9 +24,14 @@ export const readRequests = async ({ parentApi }: Deps, token: string) =>
   listOf(succeeded(await parentApi.myLeaves(token), '加载失败').data)
 
 /** Gives what the parent is told. */
-export async function askForLeave({ parentApi }: Deps, token: string, wish: LeaveWish): Promise<string> {
-  const { athleteId, date, session, reason } = wish
+export async function askForLeave(
+  { parentApi, env }: Deps & Pick<Training, 'env'>,
+  token: string,
+  wish: LeaveWish,
+): Promise<string> {
+  const { athleteId, pickedDay, session, reason } = wish
   if (!athleteId) throw new Error('请先绑定孩子')
+  const date = leaveDay(pickedDay, cloudDay(env.clock.now()))
   const reply = await parentApi.submitLeave(token, athleteId, date, session, reason.trim())
   return succeeded(reply, '提交失败').message || '已提交'
 }

@@ -6,12 +6,13 @@ import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
 import { usePageHide, usePageShow } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
+import { useOnceReached } from '../parent-scope.ts'
 import { createInbox } from './session.ts'
 
 export function Notifications() {
   const services = useTraining()
   const inbox = useMemo(() => createInbox(services), [services])
-  const { messages, push, line } = inbox.shown.value
+  const { messages, push, line, unreached = false } = inbox.shown.value
   const busy = inbox.busy.value
 
   // The system's question about notifications hides the page, and the switch must go on behind it.
@@ -24,6 +25,7 @@ export function Notifications() {
     if (cause !== 'glance' || !asked.current) void inbox.load()
   })
   useLayoutEffect(() => inbox.clear, [inbox])
+  useOnceReached(unreached, inbox.load)
 
   return (
     <div class="m-main">

@@ -7,7 +7,7 @@ import type { Current } from '../../../identity/people.ts'
 import { succeeded } from '../../../page-kit/replies.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { createWriteSlot } from '../../../page-kit/slots.ts'
-import { PARENT_SIGN_IN, parentTokenOf } from '../parent-scope.ts'
+import { linkParent, PARENT_SIGN_IN, parentTokenOf } from '../parent-scope.ts'
 import { NO_PUSH, type PushStatus, pushReaches, pushServiceOf } from './push-bridge.ts'
 import { switchPushOff, switchPushOn } from './push-switch.ts'
 
@@ -22,6 +22,8 @@ interface Shown {
   messages: readonly ParentNotification[]
   push: PushStatus
   line: string
+  /** Nothing could be read yet: the page is to load again once the phone app has said who the parent is. */
+  unreached?: boolean
 }
 
 export interface Inbox {
@@ -48,7 +50,7 @@ const CONSENT = {
 }
 
 export function createInbox(deps: Deps): Inbox {
-  const { env, identity, client, host, overlays } = deps
+  const { env, identity, client, overlays } = deps
   const shown = signal(NOTHING)
   const switching = createWriteSlot(() => true)
   let loads = 0
@@ -104,8 +106,9 @@ export function createInbox(deps: Deps): Inbox {
       clear()
       const load = loads
       show({ line: '正在读取消息…' })
-      if (host.hasHostAccountBridge()) await host.linkFromHost()
+      const reached = await linkParent(deps)
       if (load !== loads) return
+      if (!reached) return show({ line: '暂时没连上家长账号，连上后会自动读取消息。', unreached: true })
       if (!parentTokenOf(deps)) return void env.router.relaunch(PARENT_SIGN_IN)
       const current = watch()
       const next = await read().catch((error) => ({ line: failureText(error, '读取失败，请重试') }))

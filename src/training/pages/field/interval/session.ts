@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Stop } from '../../../../kit/env/env.ts'
 import type { Training } from '../../../create-training.ts'
-import type { Current } from '../../../identity/people.ts'
+import { type Current, isSameOwner } from '../../../identity/people.ts'
 import type { PresetConflict, PresetStatus } from '../../../presets/sync-state.ts'
 import type { TimerPreset } from '../../../presets/whitelists.ts'
 import { type Countdown, createCountdown } from './countdown.ts'
@@ -57,9 +57,9 @@ export function createIntervalSession(
   const conflict = signal<PresetConflict<TimerPreset> | null>(null)
   const conflicts = signal(0)
   const signedOut = signal(false)
-  const accountText = () => JSON.stringify(identity.storedTeacher())
+  const look = () => ({ coach: identity.storedTeacher(), same: identity.watch() })
   const isIdle = () => !busy.peek() && !countdown.preset.peek()
-  let seen = { account: accountText(), same: identity.watch() }
+  let seen = look()
   let dirty = false
   let turn = 0
   let stopAutoSave: Stop | undefined
@@ -162,8 +162,14 @@ export function createIntervalSession(
     },
     followIdentity() {
       if (seen.same()) return
-      const sameAccount = seen.account === accountText()
-      seen = { account: accountText(), same: identity.watch() }
+      const { coach } = seen
+      seen = look()
+      // A page that a start opens has waited for its coach, and has nobody's work to take back.
+      if (!coach) {
+        interrupt('')
+        return void pull()
+      }
+      const sameAccount = isSameOwner(coach, seen.coach)
       interrupt(sameAccount ? notice.peek() : '已切换账号或学校，计时状态已重置')
       if (sameAccount) return
       countdown.clear()

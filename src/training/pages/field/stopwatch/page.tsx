@@ -78,10 +78,7 @@ function useWatch(scope: SchoolScope, offlineKey: string): Watch {
   useLayoutEffect(() => void (vaultOpen && watch.restore()), [watch, vaultOpen])
   useLayoutEffect(() => void watch.roster.reload(), [watch, teamRead])
   useLayoutEffect(watch.roster.fixWhenKnown, [watch])
-  useLaterShow(() => {
-    watch.readReceipts()
-    return watch.roster.reload()
-  })
+  useLaterShow(watch.comeBack)
   return watch
 }
 

@@ -10,6 +10,8 @@ export interface Watch extends Keeper, Timing, Binding, Saving {
   roster: Roster
   /** The open picker: of the event, or of one lap's athlete. */
   sheet: Signal<'event' | { lapId: string } | undefined>
+  /** The page is shown again. */
+  comeBack(): Promise<void>
 }
 
 export function createWatch(services: StopwatchServices, place: RoundPlace): Watch {
@@ -22,5 +24,11 @@ export function createWatch(services: StopwatchServices, place: RoundPlace): Wat
     ...createSaving(services, keeper, roster),
     roster,
     sheet: signal(),
+    async comeBack() {
+      keeper.readReceipts()
+      const { running, rosterIds } = keeper.round.peek()
+      // An ended session would take the running clock off the screen, for a roster that can't change any more.
+      if (!running || rosterIds.length === 0) await roster.reload()
+    },
   }
 }

@@ -18,7 +18,8 @@ async function runningRound() {
   const { store } = training
   store.schools.value = [{ schoolId: 's1', name: '', role: 'member' }]
   store.athletes.value = ['x', 'y'].map(athlete)
-  const read = async () => undefined
+  let reads = 0
+  const read = async () => void reads++
   const services = {
     ...training,
     store: { ...store, fetchGroups: async () => true, fetchAthletes: read, fetchEventUniverse: read },
@@ -33,7 +34,7 @@ async function runningRound() {
   const watch = await open()
   const began = clock.now() - 10_000
   watch.pressLeft(began)
-  return { training, clock, watch, began, open }
+  return { training, clock, watch, began, open, reads: () => reads }
 }
 
 test.each([
@@ -62,6 +63,16 @@ test('a round that is continued after the roster changed keeps its own, and stay
     rosterIds: ['x', 'y'],
     laps: [{ athleteId: 'y', ms: 1000 }],
   })
+})
+
+test('a coach who comes back to a running race asks the cloud nothing, which could end the session', async () => {
+  const { watch, began, reads } = await runningRound()
+  const before = reads()
+  await watch.comeBack()
+  expect(reads()).toBe(before)
+  watch.pressRight(began + 2000)
+  await watch.comeBack()
+  expect(reads()).toBeGreaterThan(before)
 })
 
 test('a clock that was set back refuses laps; stopping keeps the earlier ones', async () => {

@@ -6,7 +6,8 @@ import type { PlayTimeTracker } from './play-time.ts'
 /** Who is on court, as the vault's clocks have it. */
 export interface Court {
   onCourt: ReadonlySignal<ReadonlyMap<string, number>>
-  read(): void
+  /** For a vault that has just opened. Gives the stints that it had cut off, and whether each is settled. */
+  resume(): Promise<boolean[]>
   sendOn(athleteId: string): void
   /** False when the stint is not in the cloud; the coach has been told. */
   settlePlayer(athleteId: string): Promise<boolean>
@@ -43,9 +44,20 @@ export function createCourt(
     }
   }
 
+  async function settlePlayer(athleteId: string): Promise<boolean> {
+    if (!onCourt.peek().has(athleteId)) return true
+    // A second tap would find the clock gone and announce a success that nobody has confirmed.
+    const outcome = settling.get(athleteId) ?? settle(athleteId)
+    settling.set(athleteId, outcome)
+    return outcome
+  }
+
   return {
     onCourt,
-    read,
+    async resume() {
+      read()
+      return Promise.all([...onCourt.peek().keys()].filter(tracker.wasCutOff).map(settlePlayer))
+    },
     sendOn(athleteId) {
       try {
         onCourt.value = new Map(onCourt.peek()).set(athleteId, tracker.start(athleteId))
@@ -54,12 +66,6 @@ export function createCourt(
         overlays.toast(failureText(error, '无法保存计时，请检查本机空间'))
       }
     },
-    async settlePlayer(athleteId) {
-      if (!onCourt.peek().has(athleteId)) return true
-      // A second tap would find the clock gone and announce a success that nobody has confirmed.
-      const outcome = settling.get(athleteId) ?? settle(athleteId)
-      settling.set(athleteId, outcome)
-      return outcome
-    },
+    settlePlayer,
   }
 }

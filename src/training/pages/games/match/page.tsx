@@ -64,7 +64,7 @@ function useMatchSession(matchId: string): MatchSession {
   usePageHide(session.settleEveryone)
   useLayoutEffect(() => {
     if (!vaultOpen) return undefined
-    session.court.read()
+    void session.resume()
     return () => void session.settleEveryone()
   }, [session, vaultOpen])
   return session

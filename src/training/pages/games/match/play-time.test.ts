@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { createOverlays } from '../../../runtime/overlays/overlays.ts'
 import { trainingPhone } from '../../../testing/test-training.ts'
 import { createPlayTimeTracker } from './play-time.ts'
+import { createMatchSession } from './session.ts'
 
 test.each([
   [400, 0],
@@ -23,5 +25,33 @@ test.each([
   expect(tracker.active().size).toBe(0)
   expect(training.outbox.pendingRecordIntents()).toMatchObject([
     { path: '/matches/m%2F1/play-time', payload: { athleteId: 'x:1', deltaSeconds } },
+  ])
+})
+
+test('a stint that a renewed link cut off is booked as long as it was, and the player is shown off court', async () => {
+  const world = trainingPhone()
+  const { clock } = world.phone
+  world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live' } })
+  world.cloud.routes['POST /matches/m1/play-time'] = ({ body }) => ({
+    data: { seconds: body['deltaSeconds'] },
+  })
+  const training = await world.launch()
+  const overlays = createOverlays(training.env.clock)
+  const open = () =>
+    createMatchSession({ ...training, overlays }, { userId: 'a1', schoolId: 's1' }, 'm1', () => true)
+  open().court.sendOn('x')
+  await clock.advance(5000)
+  world.cloud.endSessions()
+  await clock.until(training.store.fetchTeams())
+  await clock.advance(600_000)
+
+  const session = open()
+  await clock.until(session.resume())
+  await clock.until(session.resume())
+  const posts = world.cloud.heard.filter(({ name }) => name.endsWith('/play-time'))
+  expect(posts.map(({ body }) => body)).toEqual([{ athleteId: 'x', deltaSeconds: 5 }])
+  expect([session.court.onCourt.value.size, overlays.shown.toast.value?.text]).toEqual([
+    0,
+    '已换下并累计时长',
   ])
 })

@@ -11,6 +11,8 @@ import { vaultKey } from '../../../vault/keys.ts'
 export interface PlayTimeTracker {
   /** When each player on court went on. */
   active(): Map<string, number>
+  /** The clock ended with the vault, and nobody has settled it. */
+  wasCutOff(athleteId: string): boolean
   /** Gives the instant of the start. */
   start(athleteId: string): number
   /** Ends and posts the stint; nothing for a player without a clock. */
@@ -55,6 +57,7 @@ export function createPlayTimeTracker(
       const athleteIds = keys.map((key) => decodeURIComponent(key.slice(prefix.length)))
       return new Map(athleteIds.map((athleteId) => [athleteId, clockOf(athleteId)?.startedAt ?? 0]))
     },
+    wasCutOff: (athleteId) => clockOf(athleteId)?.endedAt !== undefined,
     start(athleteId) {
       assertOwner()
       if (!matchId) throw new Error('请先关联教师账号并选择比赛')

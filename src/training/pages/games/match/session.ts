@@ -22,11 +22,17 @@ export interface MatchSession {
   /** Sends a player on, or takes them off. */
   substitute(athleteId: string): Promise<void>
   settleEveryone(): Promise<void>
+  /** The vault has opened under the page. */
+  resume(): Promise<void>
   end(): Promise<void>
 }
 
+const TAKEN_OFF = '已换下并累计时长'
+
+type Services = Pick<PageServices, 'env' | 'identity' | 'vault' | 'outbox' | 'matchesApi' | 'overlays'>
+
 export function createMatchSession(
-  services: PageServices,
+  services: Services,
   owner: TrainingOwner,
   matchId: string,
   current: Current,
@@ -37,6 +43,7 @@ export function createMatchSession(
   const additions = createWriteSlot(current)
   const court = createCourt(services, createPlayTimeTracker(services, owner, matchId))
   const playing = () => [...court.onCourt.peek().keys()]
+  const allOf = (settled: readonly boolean[]) => settled.length > 0 && settled.every(Boolean)
   const load = () =>
     reads.load((wanted) => toldCalls(overlays, wanted).read(matchesApi.detail(matchId), '加载失败'))
 
@@ -67,7 +74,7 @@ export function createMatchSession(
       if (reads.state.peek().value?.status !== 'live') return overlays.toast('比赛已结束，不能再累计出场时间')
       if (!court.onCourt.peek().has(athleteId)) return court.sendOn(athleteId)
       if (await court.settlePlayer(athleteId)) {
-        if (current()) overlays.toast('已换下并累计时长')
+        if (current()) overlays.toast(TAKEN_OFF)
         return load()
       }
       // A failure of this read must not take the place of the words about the kept stint.
@@ -75,7 +82,12 @@ export function createMatchSession(
     },
     async settleEveryone() {
       const settled = await Promise.all(playing().map(court.settlePlayer))
-      if (settled.length > 0 && settled.every(Boolean)) await load()
+      if (allOf(settled)) await load()
+    },
+    async resume() {
+      if (!allOf(await court.resume())) return
+      if (current()) overlays.toast(TAKEN_OFF)
+      await load()
     },
     async end() {
       const agreed = await overlays.confirm({

@@ -37,6 +37,8 @@ export function Surface({ board: { editor, sport } }: { board: Board }) {
       width={Math.round(w * devicePixelRatio)}
       height={Math.round(h * devicePixelRatio)}
       ref={canvas}
+      // Otherwise the browser takes a quick stroke for a fling, and the next tap for its end.
+      onTouchStart={(event) => event.preventDefault()}
       onPointerDown={(event) => {
         if (!event.isPrimary) return
         event.currentTarget.setPointerCapture(event.pointerId)

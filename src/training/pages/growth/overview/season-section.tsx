@@ -4,14 +4,15 @@ import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import type { SchoolScope } from '../../../page-kit/scope.ts'
 import { useLoad } from '../../../page-kit/use/load.ts'
-import { useTraining, useTrainingStorage } from '../../../use-training.ts'
+import { useTraining } from '../../../use-training.ts'
 import { countUnsent, readMatches, type SeasonMatchView, seasonView } from './season.ts'
 
 export function SeasonSection({ scope }: { scope: SchoolScope }) {
   const services = useTraining()
   const teamId = services.store.currentTeamId.value
   const { value: matches } = useLoad(scope, [teamId], () => readMatches(services, teamId))
-  const vaultOpen = useTrainingStorage()
+  // Drawn again at each change of the vault, where records that wait come and go.
+  const vaultOpen = services.vault.state.value.ready
   const view = matches !== undefined && vaultOpen ? seasonView(matches, countUnsent(services)) : undefined
   // The outbox's error is a sentence, too long for the pill.
   const unreadable = view?.unsent.error

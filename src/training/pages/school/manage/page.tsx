@@ -52,8 +52,8 @@ function Invitation({ session }: { session: ManageSession }) {
   return (
     <Card title="邀请同事">
       {code ? (
-        <div class="m-row">
-          <p class="m-grow training-code">{code}</p>
+        <div class="m-row training-code-line">
+          <p class="training-code">{code}</p>
           <Button look="small" onPress={session.copyCode}>
             复制
           </Button>

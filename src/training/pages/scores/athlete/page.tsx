@@ -1,4 +1,4 @@
-import { computed, useComputed } from '@preact/signals'
+import { computed } from '@preact/signals'
 import { useContext, useLayoutEffect, useMemo } from 'preact/hooks'
 import { entryOf, isBlank } from '../../../../kit/plain-data.ts'
 import { Avatar } from '../../../../kit/ui/avatar.tsx'
@@ -13,9 +13,9 @@ import { useSchoolScope } from '../../../page-kit/scope.ts'
 import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { useWrite } from '../../../page-kit/use/write.ts'
 import { DatePicker } from '../../../runtime/device/pickers.tsx'
-import { PageLifeContext, useRouteQuery } from '../../../runtime/page/life.ts'
+import { PageLifeContext, useLaterShow, useRouteQuery } from '../../../runtime/page/life.ts'
 import type { Athlete } from '../../../store/state.ts'
-import { useTraining } from '../../../use-training.ts'
+import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { FailureCard } from '../failure-card.tsx'
 import { ScoreField, secondsReading } from '../score-field.tsx'
 import { inputOf } from '../typed-scores.ts'
@@ -26,14 +26,15 @@ import { type AthleteTest, createAthleteTest, testSections } from './session.ts'
 export function AthleteScores() {
   useRequireAuth()
   const training = useTraining()
-  const { store, vault, navigation, overlays } = training
+  const { store, navigation, overlays } = training
   const scope = useSchoolScope()
   const life = useContext(PageLifeContext)
   const query = useRouteQuery()
   const athleteId = query.get('athleteId') || query.get('id') || ''
-  const vaultReady = useComputed(() => vault.state.value.ready).value
+  const vaultReady = useTrainingStorage()
   const test = useMemo(() => createAthleteTest(training, athleteId), [scope.identity, athleteId, vaultReady])
   const write = useWrite(scope, [test])
+  useLaterShow(test.showAgain)
 
   useLayoutEffect(() => {
     if (!scope.current()) return

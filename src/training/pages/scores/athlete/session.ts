@@ -1,20 +1,20 @@
-import { batch, signal } from '@preact/signals'
-import { fieldsOf, parseJson } from '../../../../kit/plain-data.ts'
+import { signal } from '@preact/signals'
+import { isBlank } from '../../../../kit/plain-data.ts'
 import { EVENT_LABELS, EventOrder } from '../../../catalogue/sports.ts'
 import { getSubEvents, type SubEvent } from '../../../catalogue/sub-events.ts'
-import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import type { Current } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
-import type { ScoreAttemptSnapshot } from '../../../records/score-attempts.ts'
+import type { IsAnotherTest } from '../../../records/score-attempts.ts'
+import type { Changes } from '../../../vault/contents.ts'
 import { type BatchFailure, type BatchServices, sendBatch } from '../batch-road.ts'
-import { isDateText } from '../record-date.ts'
-import { type Inputs, inputOf, isInputs, scoreRows } from '../typed-scores.ts'
+import { createRecordDay } from '../record-day.ts'
+import { type SentForm, withTyped } from '../sent-form.ts'
+import { type Inputs, inputOf, scoreRows } from '../typed-scores.ts'
+import { ATHLETE_DRAFT, itemField, readAthleteDraft } from './draft.ts'
 
-interface AthleteScoreDraft {
-  date: string
-  inputs: Inputs
-  attempts: ScoreAttemptSnapshot
-}
+/** With only another day or only another score, what was sent is corrected. */
+const isAnotherTest: IsAnotherTest = (sent, row) =>
+  row.score !== sent.score && (row.date ?? 0) > (sent.date ?? 0)
 
 type Services = BatchServices & Pick<PageServices, 'env' | 'navigation' | 'createScoreAttempts'>
 
@@ -33,37 +33,56 @@ export function testSections(): { label: string; items: SubEvent[] }[] {
 /** One athlete's test. Its draft is read now, and written by saving only. */
 export function createAthleteTest(services: Services, athleteId: string) {
   const { env, vault, navigation, createScoreAttempts } = services
-  const key = navigation.trainingScopedKey('draft', `athlete-score:${athleteId}`)
-  const date = signal(todayStrUtc8(env.clock.now()))
+  const key = navigation.trainingScopedKey('draft', ATHLETE_DRAFT + athleteId)
+  const day = createRecordDay(env.clock)
+  const { date } = day
   const inputs = signal<Inputs>({})
   const failure = signal<BatchFailure>()
   let attempts = createScoreAttempts()
+  /** The stored draft as this page last read or wrote it. */
+  let known: string | null = null
 
-  function takeDraft(text: string): void {
-    const stored = fieldsOf(parseJson(text))
-    const { date: day, inputs: typed } = stored
-    if (!isDateText(day) || !isInputs(typed)) throw new Error('草稿格式无法核对')
-    attempts = createScoreAttempts(stored['attempts'])
-    // What a finished test has left behind must not put the next one on its day.
-    if (attempts.pending() === 0 && Object.values(typed).every((value) => value === '')) return
-    batch(() => {
-      date.value = day
-      inputs.value = typed
-    })
+  const holdsResults = () => !Object.values(inputs.peek()).every(isBlank)
+
+  function take(form: SentForm): void {
+    attempts = createScoreAttempts(form.attempts)
+    inputs.value = form.inputs
   }
 
   /** Why nothing can be saved; empty once the draft is read. */
   function readDraft(): string {
     if (!key || !vault.trainingStorageReady()) return '正在读取本机待确认成绩，请稍候再保存'
     try {
-      const text = vault.trainingStorage.getItem(key)
-      if (text !== null) takeDraft(text)
+      known = vault.trainingStorage.getItem(key)
+      if (known === null) return ''
+      const draft = readAthleteDraft(known)
+      take(draft)
+      // What a finished test has left behind must not put the next one on its day.
+      if (holdsResults()) date.value = draft.date
       return ''
     } catch {
       return '未确认成绩无法读取，原本机资料保留；请勿重新提交'
     }
   }
   const obstacle = readDraft()
+
+  /** What was booked or saved elsewhere meanwhile leaves the page too; what is typed here stays. */
+  function takeChanges(): void {
+    if (!key || obstacle || !vault.trainingStorageReady()) return
+    const text = vault.trainingStorage.getItem(key)
+    if (text === null || text === known) return
+    const wrote = known === null ? {} : readAthleteDraft(known).inputs
+    const own = { inputs: inputs.peek(), attempts: attempts.snapshot() }
+    take(withTyped(readAthleteDraft(text), own, wrote, itemField))
+    known = text
+  }
+
+  function write(draft: SentForm, more: Changes = {}): void {
+    if (!key) return
+    const text = JSON.stringify({ date: date.peek(), ...draft })
+    vault.trainingStorage.setItems({ ...more, [key]: text })
+    known = text
+  }
 
   /** True when all is booked and nothing is left on the page. Fails, with nothing sent, for an input that is no score. */
   async function save(live: Current): Promise<boolean> {
@@ -72,17 +91,15 @@ export function createAthleteTest(services: Services, athleteId: string) {
       .flatMap(({ items }) => items)
       .map((item) => ({ athleteId, item, name: item.label, text: inputOf(inputs.peek(), item.key) }))
     const rows = scoreRows(fields, date.peek())
-    const write = (draft: Omit<AthleteScoreDraft, 'date'>) =>
-      vault.trainingStorage.setItem(key, JSON.stringify({ date: date.peek(), ...draft }))
-
     failure.value = undefined
     const outcome = await sendBatch(services, {
       rows,
       attempts,
+      isAnotherTest,
       live,
       athleteId,
       typed: () => [inputs.peek(), date.peek()],
-      writeDraft: () => write({ inputs: inputs.peek(), attempts: attempts.snapshot() }),
+      writeDraft: (more) => write({ inputs: inputs.peek(), attempts: attempts.snapshot() }, more),
       writeEmptied: (unsent) => write({ inputs: {}, attempts: unsent }),
       onEmptied() {
         inputs.value = {}
@@ -100,10 +117,13 @@ export function createAthleteTest(services: Services, athleteId: string) {
     failure,
     obstacle,
     save,
-    chooseDate(day: string): void {
-      date.value = day
+    chooseDate: day.pick,
+    showAgain(): void {
+      takeChanges()
+      day.follow(holdsResults)
     },
     type(itemKey: string, text: string): void {
+      day.follow(holdsResults)
       inputs.value = { ...inputs.peek(), [itemKey]: text }
     },
   }

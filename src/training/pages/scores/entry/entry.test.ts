@@ -1,58 +1,19 @@
 import { expect, test } from 'vitest'
 import { listOf } from '../../../../kit/plain-data.ts'
-import { findSubEvent, type SubEvent } from '../../../catalogue/sub-events.ts'
-import { createNavigation } from '../../../page-kit/navigation/navigation.ts'
-import { createOverlays } from '../../../runtime/overlays/overlays.ts'
-import type { Router } from '../../../runtime/router/router.ts'
 import { refusal } from '../../../testing/small-cloud.ts'
-import { trainingPhone } from '../../../testing/test-training.ts'
+import { ATHLETES, coachPhone, SPRINT } from '../../../testing/test-coach.ts'
 import { itemOf } from './choice.ts'
 import { fillSameValue, saveList } from './modes/list.ts'
 import { createOneByOne } from './modes/one-by-one.ts'
-import { readPastedList } from './modes/paste.ts'
-import { createEntry } from './session.ts'
+import { readPastedList } from './modes/pasted-list.ts'
 import { fillFromLaps } from './tools/lap-rows.ts'
 
-const ATHLETES = [
-  { id: 'a', name: '张三', className: '一班' },
-  { id: 'b', name: '李四', className: '一班' },
-  { id: 'c', name: '王五', className: '二班' },
-]
-const SPRINT = findSubEvent('100m') as SubEvent
 const BATCH = 'POST /records/batch'
 
 async function coach() {
-  const { phone, cloud, launch } = trainingPhone()
-  cloud.routes['GET /athletes'] = () => ({ data: ATHLETES })
-  const training = await launch()
-  const done = <T>(work: Promise<T>) => phone.clock.until(work)
-  await done(training.store.fetchAthletes(true))
-  training.store.setState({ currentTeamId: 't', teamStatus: 'ready', teamMemberIds: ['a', 'b', 'c'] })
-  const toasts: string[] = []
-  const services = {
-    ...training,
-    navigation: createNavigation({
-      ...training,
-      router: {} as Router,
-      device: { scrollTop: () => 0, scrollTo() {} },
-    }),
-    overlays: {
-      ...createOverlays(training.env.clock),
-      toast: (text: string) => toasts.push(text),
-      confirm: async () => true,
-    },
-  }
-  const place = {
-    userId: 'a1',
-    schoolId: 's1',
-    teamId: 't',
-    teamOnly: true,
-    date: '2024-05-06',
-    group: 'sprint',
-  }
-  const open = (item = SPRINT) =>
-    createEntry(services, { ...place, item, current: () => true, shown: () => true })
-  return { cloud, done, toasts, open, storage: training.vault.trainingStorage }
+  const { cloud, done, launchCoach } = coachPhone()
+  const { openEntry: open, toasts, vault } = await launchCoach()
+  return { cloud, done, toasts, open, storage: vault.trainingStorage }
 }
 
 test('what is typed while the batch is out stays, and the sent rows keep their ids', async () => {

@@ -33,7 +33,9 @@ export function Scores(props: ScoresProps) {
 }
 
 function ScoreEntry({ integratedTab = false, workspace = false }: ScoresProps) {
-  const { entry, moves } = useEntry(integratedTab ? '/pages/scores/index' : '/packages/scoreEntry/index')
+  const { entry, isToday, moves } = useEntry(
+    integratedTab ? '/pages/scores/index' : '/packages/scoreEntry/index',
+  )
   const blocked = useTeamBlocked()
   const query = useRouteQuery()
   const [recordMode, setRecordMode] = useState<RecordMode>(query.get('mode') === 'match' ? 'match' : 'metric')
@@ -66,6 +68,13 @@ function ScoreEntry({ integratedTab = false, workspace = false }: ScoresProps) {
     )
   }
   return (
-    <Workspace entry={entry} moves={moves} full={workspace} entryMode={entryMode} modeSwitch={modeSwitch} />
+    <Workspace
+      entry={entry}
+      isToday={isToday}
+      moves={moves}
+      full={workspace}
+      entryMode={entryMode}
+      modeSwitch={modeSwitch}
+    />
   )
 }

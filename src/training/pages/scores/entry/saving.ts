@@ -50,10 +50,10 @@ export function createSaving(services: EntryServices, place: EntryPlace, draft: 
       live,
       attempts: draft.attempts(),
       typed: () => [draft.inputs.peek(), draft.pasteText.peek()],
-      writeDraft() {
+      writeDraft(more) {
         if (!draft.key) throw new Error('未确认成绩尚未可靠读取，原输入保留')
         if (!draft.loaded.peek()) throw new Error('当前成绩页已变化，原输入保留，请返回核对')
-        draft.saveDraft()
+        draft.saveDraft({}, more)
       },
       writeEmptied: (attempts) => draft.saveDraft({ ...emptied(), attempts }),
       beforeSending() {

@@ -5,7 +5,6 @@ import { Button, TextButton } from '../../../../kit/ui/controls/button.tsx'
 import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { EVENT_SPORT } from '../../../catalogue/sports.ts'
-import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import { DatePicker } from '../../../runtime/device/pickers.tsx'
 import { TrainingToolGrid } from '../../../widgets/tool-grid.tsx'
 import { FailureCard } from '../failure-card.tsx'
@@ -31,6 +30,7 @@ export type EntryMode = 'list' | 'continuous'
 
 interface WorkspaceProps {
   entry: Entry
+  isToday: boolean
   moves: Moves
   /** With continuous entry and the field tools. */
   full: boolean
@@ -39,7 +39,7 @@ interface WorkspaceProps {
 }
 
 /** Reads nothing that a key changes: the rows, the counts and the save button follow the inputs themselves. */
-export function Workspace({ entry, moves, full, entryMode, modeSwitch }: WorkspaceProps) {
+export function Workspace({ entry, isToday, moves, full, entryMode, modeSwitch }: WorkspaceProps) {
   const { services, place, draft, saving } = entry
   const integrated = services.navigation.isIntegratedTraining()
   const recovery = useMemo(() => createLegacyRecovery(entry), [entry])
@@ -70,7 +70,7 @@ export function Workspace({ entry, moves, full, entryMode, modeSwitch }: Workspa
 
   return (
     <>
-      <div class="m-main entry-page">
+      <div class="m-main entry-page" onPointerDownCapture={moves.followDay} onFocusCapture={moves.followDay}>
         <TopRow modeSwitch={modeSwitch}>
           <RecoveryLink recovery={recovery} />
         </TopRow>
@@ -79,7 +79,9 @@ export function Workspace({ entry, moves, full, entryMode, modeSwitch }: Workspa
         <FailureCard title="成绩没有提交成功，输入已保留" shown={saving.failure} />
         <RetainedDrafts key={`${draft.key}`} texts={draft.retained.value} />
         <div class="entry-line">
-          <RecordDate entry={entry} onPick={moves.chooseDate} />
+          <DatePicker kind="date" label="记录日期" value={place.date} onPick={moves.chooseDate}>
+            {`${isToday ? '今日' : '记录日期'} ${cnDateDisplay(place.date)}`}
+          </DatePicker>
           {integrated && (
             <>
               <b class="m-grow">{`${place.item.label} · 单位：${place.item.unit}`}</b>
@@ -138,21 +140,6 @@ function entryModes(full: boolean, integrated: boolean) {
   return full
     ? ([{ key: 'list', label: '名单录入' }, { key: 'continuous', label: '连续录入' }, paste] as const)
     : ([{ key: 'list', label: '逐行录入' }, paste] as const)
-}
-
-function RecordDate({
-  entry: { services, place },
-  onPick,
-}: {
-  entry: Entry
-  onPick: (date: string) => void
-}) {
-  const isToday = place.date === todayStrUtc8(services.env.clock.now())
-  return (
-    <DatePicker kind="date" label="记录日期" value={place.date} onPick={onPick}>
-      {`${isToday ? '今日' : '记录日期'} ${cnDateDisplay(place.date)}`}
-    </DatePicker>
-  )
 }
 
 function SameValue({ entry, always }: { entry: Entry; always: boolean }) {

@@ -1,15 +1,16 @@
 import { listOf } from '../../../../kit/plain-data.ts'
-import type { Training } from '../../../create-training.ts'
 import type { Current } from '../../../identity/people.ts'
+import type { PageServices } from '../../../page-kit/services.ts'
 import { BATCH_PATH, type RecordIntent, SINGLE_PATH } from '../../../records/intent.ts'
 import type { LapReceipt } from '../../../records/stopwatch-rounds.ts'
+import { settleWithDrafts } from '../booked-drafts.ts'
 
 export interface Message {
   tone: 'ok' | 'warn' | 'bad'
   text: string
 }
 
-type Deps = Pick<Training, 'outbox' | 'stopwatches' | 'vault'>
+type Deps = Pick<PageServices, 'outbox' | 'stopwatches' | 'vault' | 'navigation' | 'store'>
 
 const CONFIRMED = '已确认保存，同一提交只记一次。'
 
@@ -24,7 +25,8 @@ export async function resend(
   intent: RecordIntent,
   current: Current,
 ): Promise<Message | undefined> {
-  const { id } = await deps.outbox.retryRecordIntent(intent)
+  const items = listOf(intent.payload['items'])
+  const { id } = await deps.outbox.retryRecordIntent(intent, undefined, settleWithDrafts(deps, items))
   if (!current()) return undefined
   const recordId = intent.path === SINGLE_PATH ? id : undefined
   const trouble = await settleRound(deps, { operationId: intent.operationId, recordId })

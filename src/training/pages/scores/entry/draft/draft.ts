@@ -1,8 +1,11 @@
 import { batch, computed, signal } from '@preact/signals'
+import { isBlank } from '../../../../../kit/plain-data.ts'
 import type { Current } from '../../../../identity/people.ts'
 import type { Changes } from '../../../../vault/contents.ts'
+import { withTyped } from '../../sent-form.ts'
 import type { EntryPlace, EntryServices } from '../place.ts'
 import {
+  athleteField,
   type DraftForm,
   type DraftReviewItem,
   draftDefinition,
@@ -11,7 +14,10 @@ import {
   packDraft,
   readStoredDraft,
   type ScoreEntryDraft,
+  withoutPending,
 } from './format.ts'
+
+const NOT_SAVED = '草稿尚未保存，原输入保留，请重试'
 
 export type ScoreDraft = ReturnType<typeof createScoreDraft>
 
@@ -36,8 +42,9 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
   const retained = signal<readonly string[]>([])
   let attempts = createScoreAttempts()
   let mark: LegacyRecoveryMark | undefined
-  /** The stored text as this page last read or wrote it. */
+  /** The stored text as this page last read or wrote it, and the form that went with it. */
   let known: string | null = null
+  let knownForm = EMPTY_FORM
 
   const storedText = () => (key ? vault.trainingStorage.getItem(key) : null)
 
@@ -61,6 +68,7 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
     const text = packDraft(draft, retained.peek())
     vault.trainingStorage.setItems({ ...extra, [key]: text })
     known = text
+    knownForm = form.peek()
   }
 
   function edit(change: Partial<DraftForm>): void {
@@ -68,9 +76,27 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
     if (whyNotWritable()) return
     try {
       saveDraft()
+      if (notice.peek() === NOT_SAVED) notice.value = ''
     } catch {
-      notice.value = '草稿尚未保存，原输入保留，请重试'
+      notice.value = NOT_SAVED
     }
+  }
+
+  const isOutdated = () => vault.trainingStorageReady() && storedText() !== known
+
+  /** Writes what could not be written before, over whatever has become of the stored draft since. */
+  function saveTyped(): void {
+    const { inputs, pasteText } = form.peek()
+    const stored = isOutdated() ? readStoredDraft(storedText())?.draft : undefined
+    // Rows that have left the stored draft may still stand in a pasted list, and need the ids that this page has.
+    if (stored && isBlank(pasteText)) {
+      const own = { inputs, attempts: attempts.snapshot() }
+      const kept = { inputs: stored.inputs, attempts: stored.attempts ?? [] }
+      const merged = withTyped(kept, own, knownForm.inputs, athleteField)
+      attempts = createScoreAttempts(merged.attempts)
+      mark = stored.legacyRecovery
+      edit({ inputs: merged.inputs })
+    } else edit({})
   }
 
   function unload(why = ''): void {
@@ -116,6 +142,7 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
     attempts = createScoreAttempts(sent)
     mark = legacyRecovery
     form.value = typed
+    knownForm = typed
     loaded.value = true
     if (hasContent(typed)) notice.value = '已恢复本队本项目草稿，请核对后保存'
     else if (retained.peek().length > 0) notice.value = '旧稿已保留，请按当前项目和单位重新录入'
@@ -143,11 +170,14 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
     unload,
     /** Sets the inputs of these athletes, and leaves the others. */
     fill: (texts: DraftForm['inputs']) => edit({ inputs: { ...form.peek().inputs, ...texts } }),
-    /** The other score page has written this draft since. */
-    isOutdated: () => vault.trainingStorageReady() && storedText() !== known,
-    /** These athletes' scores need no further comparison with the cloud. */
+    /** Another page has written this draft since. */
+    isOutdated,
+    hasContent: () => hasContent(form.peek()),
+    /** Something on the page is not in the stored draft. */
+    hasUnsaved: () => loaded.peek() && form.peek() !== knownForm,
+    saveTyped,
     markSent(athleteIds: readonly string[]): void {
-      mark &&= { ...mark, pendingIds: mark.pendingIds.filter((id) => !athleteIds.includes(id)) }
+      mark = withoutPending(mark, athleteIds)
     },
     /** Take it before a wait: true afterwards while place, filters and mode are those of this moment. */
     watch(): Current {

@@ -7,6 +7,7 @@ import {
   type ScoreRow,
   trackScoreAttempts,
 } from '../../../../records/score-attempts.ts'
+import type { FieldOf } from '../../sent-form.ts'
 import { type Inputs, isInputs } from '../../typed-scores.ts'
 
 /** What the coach sets on the page. */
@@ -68,6 +69,8 @@ const recoveryMark = v.strictObject({
   ),
 })
 
+export const athleteField: FieldOf = ({ athleteId }) => athleteId
+
 /** Typed values mean something only under the same text. */
 export const draftDefinition = ({ key, label, unit, inputType, higherBetter }: SubEvent): string =>
   JSON.stringify({ key, label, unit, inputType, higherBetter })
@@ -100,6 +103,14 @@ export function draftIfReadable(raw: string): ScoreEntryDraft | null {
 export function unsubmittedInputs(inputs: Inputs, rows: readonly ScoreRow[]): Inputs {
   const sent = new Set(rows.map(({ athleteId }) => athleteId))
   return Object.fromEntries(Object.entries(inputs).filter(([id]) => !sent.has(id)))
+}
+
+/** These athletes' scores need no further comparison with the cloud. */
+export function withoutPending(
+  mark: LegacyRecoveryMark | undefined,
+  athleteIds: readonly string[],
+): LegacyRecoveryMark | undefined {
+  return mark && { ...mark, pendingIds: mark.pendingIds.filter((id) => !athleteIds.includes(id)) }
 }
 
 function unpackDraft(text: string): Pick<DraftReviewItem, 'raw' | 'retainedDrafts'> {

@@ -102,7 +102,9 @@ export function createDraftReview(services: EntryServices, place: EntryPlace, dr
     rereadDraft,
     /** Does nothing while the page holds the newest draft already. */
     async load(): Promise<void> {
-      if (checking.peek() || (draft.loaded.peek() && !draft.isOutdated())) return
+      if (checking.peek()) return
+      if (draft.hasUnsaved()) return draft.saveTyped()
+      if (draft.loaded.peek() && !draft.isOutdated()) return
       const unverified = draft.read()
       if (unverified !== undefined) await rereadDraft(unverified)
     },

@@ -23,10 +23,27 @@ export function recordToolSessionId({ services, place }: Entry): string {
   return fits ? active.id : `local-${place.date}-${place.teamId ?? 'team'}`
 }
 
+const lapsKey = ({ services, place, draft }: Entry, sessionId: string) =>
+  services.navigation.trainingScopedKey(
+    'draft',
+    `stopwatch:${JSON.stringify([place.teamId, sessionId, place.date, draft.definition])}`,
+  )
+
+/** The sessions that have laps waiting for the team, day and item of this entry. */
+export function sessionsWithLaps(entry: Entry): string[] {
+  const { vault, navigation } = entry.services
+  const prefix = navigation.trainingScopedKey('draft', 'stopwatch:')
+  if (!prefix || !vault.trainingStorageReady()) return []
+  return vault.trainingStorage.keys().flatMap((key) => {
+    const [, id] = listOf(key.startsWith(prefix) && parseJson(key.slice(prefix.length)))
+    return typeof id === 'string' && key === lapsKey(entry, id) ? id : []
+  })
+}
+
 /** Finishes of the classroom stopwatch on their way into the draft. They are in the vault from the moment of the tap. */
 export function createLaps(entry: Entry) {
   const { services, place, draft, roster, saving } = entry
-  const { env, store, vault, navigation, overlays } = services
+  const { env, store, vault, overlays } = services
   const context = signal<LapOverlayContext>()
   const rows = signal<readonly ClassroomLapRow[]>([])
   const error = signal('')
@@ -44,14 +61,10 @@ export function createLaps(entry: Entry) {
 
   /** Fails in words for the coach when the laps cannot be read. */
   function show(handoff: RecordHandoff, sessionId = handoff.sessionId): void {
-    const prefix = navigation.trainingScopedKey('draft', 'stopwatch:')
-    if (!prefix || !vault.trainingStorageReady()) throw new Error('秒表记录区尚未就绪，请核对教师账号后重试')
-    const keyOf = (id: unknown) => prefix + JSON.stringify([place.teamId, id, place.date, draft.definition])
-    const otherSessionIds = vault.trainingStorage.keys().flatMap((key) => {
-      const [, id] = listOf(key.startsWith(prefix) && parseJson(key.slice(prefix.length)))
-      return typeof id === 'string' && id !== sessionId && key === keyOf(id) ? id : []
-    })
-    const draftKey = keyOf(sessionId)
+    const draftKey = lapsKey(entry, sessionId)
+    if (!draftKey || !vault.trainingStorageReady())
+      throw new Error('秒表记录区尚未就绪，请核对教师账号后重试')
+    const otherSessionIds = sessionsWithLaps(entry).filter((id) => id !== sessionId)
     const stored = readLapRows(vault.trainingStorage.getItem(draftKey))
     batch(() => {
       context.value = { handoff, sessionId, draftKey, otherSessionIds }
