@@ -23,6 +23,11 @@ export function isTimed(project: MeasuredProject | null | undefined): project is
   return project?.unit === '秒'
 }
 
+/** Whether results may lie below zero, as in sit-and-reach. */
+export function goesBelowZero(project: MeasuredProject | null | undefined): boolean {
+  return project?.thresholds?.some(([raw]) => raw < 0) ?? false
+}
+
 /** Whether the project is timed and its whole ladder lies below one minute. */
 export function subMinuteProject(project: MeasuredProject | null | undefined): boolean {
   if (!isTimed(project)) return false

@@ -1,12 +1,12 @@
 import { numText } from '../../../../entrance/scoring/numbers.ts'
 import { scoreProject } from '../../../../entrance/scoring/project-score.ts'
-import { isTimed, longRunProject } from '../../../../entrance/scoring/raw-result.ts'
+import { goesBelowZero, isTimed, longRunProject } from '../../../../entrance/scoring/raw-result.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { GradeEntry } from '../../../score-entry/live-grade/board.ts'
 import { judge } from '../../../score-entry/live-grade/judge.ts'
 import type { Pupil } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
-import { goesBelowZero, scoreOf } from './results.ts'
+import { scoreOf } from './results.ts'
 
 /** Deductions and scores that are entered by hand have no ladder to climb. */
 export function hasBoard({ max_score, manual_only, thresholds }: EntranceProject): boolean {

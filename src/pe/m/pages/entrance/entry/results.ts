@@ -1,6 +1,7 @@
 import { scoreProject } from '../../../../entrance/scoring/project-score.ts'
 import {
   clockText,
+  goesBelowZero,
   isTimed,
   longRunProject,
   longRunSeconds,
@@ -59,10 +60,6 @@ export function shownValue(
   const [minutes, rest] = minutesAndSeconds(raw)
   return { text: `${minutes}分${rest < 10 ? '0' : ''}${rest}秒`, unit: '' }
 }
-
-/** As in sit-and-reach. */
-export const goesBelowZero = ({ thresholds }: EntranceProject): boolean =>
-  thresholds?.some(([raw]) => raw < 0) ?? false
 
 export function keysFor(project: EntranceProject): ScoreInputSpec {
   return {

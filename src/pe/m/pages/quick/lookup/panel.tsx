@@ -1,6 +1,6 @@
 import { Chip } from '../../../../../kit/ui/controls/chip.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
-import { isTimed } from '../../../../entrance/scoring/raw-result.ts'
+import { goesBelowZero, isTimed } from '../../../../entrance/scoring/raw-result.ts'
 import { appliesTo, ESTIMATED_NOTICE } from '../../../../entrance/standard.ts'
 import { Section } from '../section.tsx'
 import type { Lookup } from './lookup.ts'
@@ -50,7 +50,8 @@ export function LookupPanel({ lookup }: { lookup: Lookup }) {
       </div>
       <input
         class="m-input quick-raw"
-        inputMode={isTimed(current) ? 'text' : 'decimal'}
+        // An iPhone's number keys have neither ":" nor "-".
+        inputMode={isTimed(current) || goesBelowZero(current) ? 'text' : 'decimal'}
         autocomplete="off"
         aria-label="成绩"
         placeholder={current ? `输入成绩（单位 ${current.unit}，计时类 3:38=3分38秒）` : ''}
