@@ -1,5 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import { onReturn } from '../../recording/on-return.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import type { Recovery } from './records/recovery.ts'
 import type { Withdrawing } from './records/withdrawing.ts'
@@ -47,9 +48,7 @@ export function keepUp({
   news.subscribe(() => {
     if (life.holds()) withdrawing.settle()
   })
-  env.page.on('visibilitychange', () => {
-    if (env.page.visible()) life.wait(Promise.resolve()).then(comeBack, () => undefined)
-  })
+  onReturn(env.page, life, comeBack)
   env.clock.after(TIDY_MS, () => {
     void recovery.resume()
     tidy().catch(() => undefined)

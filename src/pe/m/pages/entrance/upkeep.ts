@@ -1,4 +1,5 @@
 import type { PageWorld } from '../../../../kit/env/env.ts'
+import { onReturn } from '../../recording/on-return.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import type { ReceiptWatch } from './records/receipt-watch.ts'
 import type { Standing } from './records/standing.ts'
@@ -28,9 +29,9 @@ export function keepUp({ page, life, book, standing, withdrawing, watch, send }:
 
   catchUp()
   standing.checks.news.subscribe(settle)
+  onReturn(page, life, catchUp)
   page.on('visibilitychange', () => {
-    if (page.visible()) life.wait(Promise.resolve()).then(catchUp, () => undefined)
     // The app may not come back: the last chance for a lap that is only on the screen.
-    else if (book.trouble.peek() && !life.ended.peek()) book.keep()
+    if (!page.visible() && book.trouble.peek() && !life.ended.peek()) book.keep()
   })
 }

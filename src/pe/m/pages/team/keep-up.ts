@@ -1,4 +1,5 @@
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
+import { onReturn } from '../../recording/on-return.ts'
 import { contextLine } from './attendance/context-line.ts'
 import type { Desk } from './desk.ts'
 import { openSheet } from './work/open-sheet.ts'
@@ -7,8 +8,8 @@ import { hasInput, hasWork } from './work/state.ts'
 const TOLD_MS = 6000
 
 /**
- * Phones keep a page open over lessons and nights. One that holds no work turns to the day and session of an opening
- * now: when it is shown again, and before the first thing that is done on it. What the teacher has chosen stays.
+ * A page that was left open without work turns to the day and session of an opening now: when it is shown again, and
+ * before the first thing that is done on it. What the teacher has chosen stays.
  */
 export function keepUpWithTime(desk: Desk): Desk {
   const { env, life, sheet, work } = desk
@@ -33,8 +34,6 @@ export function keepUpWithTime(desk: Desk): Desk {
     return true
   }
 
-  env.page.on('visibilitychange', () => {
-    if (env.page.visible()) life.wait(Promise.resolve()).then(ready, () => undefined)
-  })
+  onReturn(env.page, life, ready)
   return { ...desk, ready }
 }

@@ -3,6 +3,7 @@ import { fieldsOf } from '../../../../kit/plain-data.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import type { SubmitResult } from '../../hub/records.ts'
 import type { Message, Tone } from '../messages.ts'
+import { onReturn } from '../on-return.ts'
 import { PageEnded } from '../page-life.ts'
 import { createReceiptChecks } from '../sending/receipt-checks.ts'
 import { verdictOf } from '../sending/receipts.ts'
@@ -129,7 +130,6 @@ export function openSentForm<Fields extends object>(
     else say(undefined, '本机待传，或尚未取得电脑原账回执。手机草稿仍保留。')
   }
 
-  /** Phones keep a page open for days: coming back to it is like opening it. */
   function comeBack(): void {
     if (form.busy.peek()) return
     sentEarlier = form.sent.peek()
@@ -138,9 +138,7 @@ export function openSentForm<Fields extends object>(
 
   showNews()
   form.resume()
-  env.page.on('visibilitychange', () => {
-    if (env.page.visible()) life.wait(Promise.resolve()).then(comeBack, () => undefined)
-  })
+  onReturn(env.page, life, comeBack)
   checks.news.subscribe(() => {
     // While the page is covered nothing may be touched, and no second event tells of the same answer.
     life.wait(Promise.resolve()).then(showNews, () => undefined)

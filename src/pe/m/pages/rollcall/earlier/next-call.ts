@@ -1,6 +1,7 @@
 import type { PageWorld } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
+import { onReturn } from '../../../recording/on-return.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { unsentNotice } from '../records/draft.ts'
 import { CALL_AGAIN } from '../records/standing.ts'
@@ -45,9 +46,7 @@ export function offerNextCall({ page, hub, life, work, earlier, say, hush }: Dep
     }
   }
 
-  page.on('visibilitychange', () => {
-    if (page.visible()) life.wait(Promise.resolve()).then(turnPage, () => undefined)
-  })
+  onReturn(page, life, turnPage)
   turnPage()
   return { label: CALL_AGAIN, press: callAgain }
 }
