@@ -50,6 +50,8 @@ export function createHub(
   watchTeacherContext: WatchTeacherContext
   /** Reads the receipts of a school year in short steps, for a page that is about to list them. */
   loadReceipts(): Promise<void>
+  /** Those among them that still say something of a record, for a page that asks how far its own have come. */
+  loadLiveReceipts(): Promise<void>
   withOutboxStorage: WithOutboxStorage
 } {
   const services = createServices(env, (made) => createStatePill(page, made))
@@ -152,6 +154,7 @@ export function createHub(
     hub,
     watchTeacherContext: createTeacherContext(services),
     loadReceipts: receipts.loadAll,
+    loadLiveReceipts: receipts.load,
     withOutboxStorage: lockedStorage(env, services),
   }
 }

@@ -8,4 +8,4 @@ const made = createHub(browserEnv(), { page: document })
 export const MHUB = publish('MHUB', made.hub)
 
 /** Tells every module of the page whether the teacher whom it was opened for is still there. */
-export const { watchTeacherContext, loadReceipts, withOutboxStorage } = made
+export const { watchTeacherContext, loadReceipts, loadLiveReceipts, withOutboxStorage } = made

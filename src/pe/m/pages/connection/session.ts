@@ -163,6 +163,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       })
     if (chromeMounted) return
     chromeMounted = true
+    performance.mark('usable')
     hub.mountChrome({ autoSend: !openedFor('#scan') })
   }
 

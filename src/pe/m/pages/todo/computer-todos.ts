@@ -5,24 +5,34 @@ import { errorFlags } from '../../hub/hub-error.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { Say } from '../../recording/messages.ts'
+import { onReturn } from '../../recording/on-return.ts'
 import { PageEnded, type PageLife } from '../../recording/page-life.ts'
 import { type ComputerTodo, mirrorOf } from './mirror.ts'
 
 export interface ComputerTodosDeps {
   env: Pick<Env, 'clock' | 'page'>
   hub: Pick<MHub, 'accountGeneration' | 'getConfig' | 'refreshReceipts' | 'submit' | 'todoCompletionStatus'>
+  /** Reads in short steps what tells how far a tick has come. */
+  loadReceipts(): Promise<void>
   life: PageLife
 }
 
 const REFRESH_MS = 5000
 
 /** The computer's to-dos, kept fresh, each with how far the teacher's tick has come. `news` tells of receipts. */
-export function createComputerTodos({ env, hub, life }: ComputerTodosDeps, news: Signal<number>, say: Say) {
+export function createComputerTodos(
+  { env, hub, loadReceipts, life }: ComputerTodosDeps,
+  news: Signal<number>,
+  say: Say,
+) {
   const { clock, page } = env
   const config = signal(life.config)
   const completing = signal(false)
   const mirror = computed(() => mirrorOf(config.value))
-  const statusOf = ({ id, version }: ComputerTodo) => hub.todoCompletionStatus(id, version)
+  const isReadable = signal(false)
+  /** Null where there is no tick; nothing while that can't be told yet. */
+  const statusOf = ({ id, version }: ComputerTodo) =>
+    isReadable.value ? hub.todoCompletionStatus(id, version) : undefined
   const rows = computed(() => {
     void news.value
     return mirror.value.rows.map((todo) => ({ todo, status: statusOf(todo) }))
@@ -45,16 +55,16 @@ export function createComputerTodos({ env, hub, life }: ComputerTodosDeps, news:
     config.value = told.config
     news.value++
   })
-  page.on('visibilitychange', () => {
-    // The hub first makes sure that it is the same teacher who is back.
-    if (page.visible()) void quietly(life.wait(Promise.resolve()).then(read))
-  })
+  onReturn(page, life, () => void quietly(read()))
   clock.every(REFRESH_MS, () => {
     if (!page.visible() || !life.holds()) return
     const qids = rows.peek().flatMap(({ status }) => (status?.state === 'pending' ? status.qid : []))
     if (qids.length > 0) void quietly(hub.refreshReceipts(qids))
   })
   clock.after(0, () => void quietly(read()))
+  void quietly(loadReceipts()).then(() => {
+    isReadable.value = true
+  })
 
   return {
     mirror,
@@ -62,7 +72,7 @@ export function createComputerTodos({ env, hub, life }: ComputerTodosDeps, news:
     completing,
     async complete(todo: ComputerTodo) {
       const { id, version } = todo
-      if (completing.peek() || !id || !version || !life.holds() || statusOf(todo)) return
+      if (completing.peek() || !id || !version || !life.holds() || statusOf(todo) !== null) return
       completing.value = true
       try {
         const { qid } = await life.wait(

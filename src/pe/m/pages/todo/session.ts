@@ -9,7 +9,7 @@ import { type ComputerTodosDeps, createComputerTodos } from './computer-todos.ts
 import { byDay, type TodoItem, tidied } from './list.ts'
 import { createSending } from './sending.ts'
 
-interface Deps extends FormDeps {
+interface Deps extends FormDeps, Pick<ComputerTodosDeps, 'loadReceipts'> {
   hub: FormDeps['hub'] & ComputerTodosDeps['hub'] & Pick<MHub, 'queueSummary'>
   history: Pick<HistoryWorld, 'onMove'>
 }

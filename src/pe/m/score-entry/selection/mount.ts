@@ -5,7 +5,7 @@ import { keepSelectedClass } from '../../shell/selected-class.ts'
 import { classUrl, type TokenForLinks } from '../class-scope/links.ts'
 import { type ClassEntry, type CurrentClass, findClass, sameClass } from '../class-scope/score-classes.ts'
 import { STEPS, type Step, stateOf } from './bar.tsx'
-import { expandRail, fitRail, isExpanded, railAt } from './rail.ts'
+import { expandRail, fitRail, isExpanded, railAt, sayStepsAside } from './rail.ts'
 
 export interface SelectionBarMountOptions {
   entries: readonly ClassEntry[]
@@ -183,12 +183,12 @@ function firstOf(selectors: readonly string[]): HTMLElement | undefined {
 function watchRail(scope: HTMLElement): Stop {
   const parts = railAt(scope.querySelector('.se-projects'))
   if (!parts) return () => {}
-  const refit = () => fitRail(parts)
-  const sizes = new ResizeObserver(refit)
+  // It also tells the first size, once all of the page is drawn: measured now, the page would be laid out twice.
+  const sizes = new ResizeObserver(() => fitRail(parts))
   sizes.observe(parts.block)
   const mark = () => isExpanded(parts) || markMore(parts.rail)
   parts.rail.addEventListener('scroll', mark, { passive: true })
-  refit()
+  sayStepsAside(parts.block)
   return () => {
     sizes.disconnect()
     parts.rail.removeEventListener('scroll', mark)

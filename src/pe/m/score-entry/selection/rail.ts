@@ -42,7 +42,7 @@ export function expandRail(parts: Rail, expanded: boolean): void {
 }
 
 /** Once a project is chosen, its chip says where the teacher is; the steps are then only read out. */
-function sayStepsAside(block: HTMLElement): void {
+export function sayStepsAside(block: HTMLElement): void {
   const chosen = !block.hidden && !!block.querySelector('.se-chip.on:not([hidden])')
   block.closest('.se-bar')?.querySelector('.se-steps')?.classList.toggle('m-unseen', chosen)
 }

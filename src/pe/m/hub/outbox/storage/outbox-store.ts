@@ -1,3 +1,4 @@
+import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { isMap } from '../../../../../kit/plain-data.ts'
 import { rememberWhile } from '../../../../../kit/remember-last.ts'
@@ -238,7 +239,14 @@ export function createOutboxStore(
 
     announce(kind, n) {
       try {
-        env.page.emit('pe-m-hub', { kind, n, queue: store.waitingCount() })
+        env.page.emit('pe-m-hub', {
+          kind,
+          n,
+          // Counted for whoever reads it: few do, and the connection changes while a page opens.
+          get queue() {
+            return attempt(store.waitingCount) ?? 0
+          },
+        })
       } catch {
         // Listeners repaint at the next event.
       }
