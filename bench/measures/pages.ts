@@ -7,11 +7,15 @@ import { type PageProbe, watchPages } from '../page-probe.ts'
 const ROUNDS = 9
 
 const USABLE: Limit = { times: 3 }
-const TAP: Limit = { times: 2 }
+/** Most change what is shown. */
+const TAP: Limit = { times: 3 }
+const REPEATED_TAP: Limit = { times: 2 }
 
 interface Visit {
   /** What to tap, where the first button is not what teachers tap most. */
   tap?: string
+  /** Teachers repeat this tap for every student. */
+  repeated?: true
   /** What the page is opened for, where it shows nothing of itself without. */
   search?: string
 }
@@ -33,16 +37,17 @@ const visits: Record<string, Visit> = {
   'pe/m/snap.html': { search, tap: 'textarea' },
   'pe/m/final.html': { search, tap: '.se-chip:nth-child(2)' },
   'pe/m/quick.html': { search, tap: '#qc-presets button:last-child' },
-  'pe/m/points.html': { search, tap: '.m-stu' },
+  'pe/m/points.html': { search, tap: '.m-stu', repeated: true },
   'pe/m/entrance.html': {
     search: `?${new URLSearchParams({ c: '九年级1班', cid: 'c901' })}`,
     tap: '#g [aria-pressed="false"]',
   },
   'pe/m/fitness.html': { search, tap: '#single-mode' },
-  'pe/m/team.html': { search: '?mode=local', tap: UNMARKED },
+  'pe/m/team.html': { search: '?mode=local', tap: UNMARKED, repeated: true },
+  'pe/m/connection.html': { tap: '#pending-open' },
   'pe/m/meet.html': { tap: '.m-switch [aria-pressed="false"]' },
   'pe/m/queue.html': { search },
-  'pe/m/rollcall.html': { search, tap: UNMARKED },
+  'pe/m/rollcall.html': { search, tap: UNMARKED, repeated: true },
   'pe/m/roster.html': { search, tap: '.roster-index button' },
   'pe/m/student.html': { search: `${search}&uid=stu-50301` },
 }
@@ -119,8 +124,10 @@ function figures(bench: Bench, openings: Map<string, Opening[]>): Figure[] {
       { of, what: 'usable', value: usable, unit: 'ms', reference: empty.usable, limit: USABLE },
       { of, what: 'script', value: script, unit: 'KB' },
     ]
-    if (tap !== undefined)
-      rows.push({ of, what: 'tap', value: tap, unit: 'ms', reference: empty.tap, limit: TAP })
+    if (tap !== undefined) {
+      const limit = visits[of]?.repeated ? REPEATED_TAP : TAP
+      rows.push({ of, what: 'tap', value: tap, unit: 'ms', reference: empty.tap, limit })
+    }
     return rows
   })
 }

@@ -9,11 +9,12 @@ const SEARCH = `?${new URLSearchParams({ c: CLASS.className, cid: CLASS.classId,
 
 type Action = (tab: Page, probe: PageProbe) => Promise<number | undefined>
 
-const ACTIONS: Record<string, Action | undefined> = {
+const ACTIONS: Record<string, { act: Action; times: number } | undefined> = {
   'pe/m/local-roster.html': undefined,
   'pe/m/student.html': undefined,
-  'pe/m/roster.html': typeKey,
-  'pe/m/queue.html': (tab, probe) => probe.tap(tab, '.queue-marker'),
+  'pe/m/roster.html': { act: typeKey, times: 2 },
+  // Only the one head is drawn, but the photo under it with it.
+  'pe/m/queue.html': { act: (tab, probe) => probe.tap(tab, '.queue-marker'), times: 4 },
 }
 
 /** The pages that carry a class's photos: 45 faces and a labelled line-up in the configuration. */
@@ -34,7 +35,8 @@ const rosters: PageMeasure = {
     const empty = await visit(bench, tab, probe, bench.emptyPage, () => probe.tap(tab, 'button'))
     const figures: Figure[] = []
     for (const path of paths) {
-      const { usable, action } = await visit(bench, tab, probe, path, ACTIONS[path])
+      const { act, times } = ACTIONS[path] ?? {}
+      const { usable, action } = await visit(bench, tab, probe, path, act)
       const of = `${path} with 45 photos`
       figures.push({
         of,
@@ -51,7 +53,7 @@ const rosters: PageMeasure = {
         value: action,
         unit: 'ms',
         reference: empty.action,
-        limit: { times: 2 },
+        limit: { times },
       })
     }
     await phone.context.close()

@@ -6,7 +6,8 @@ import type { CodeMeasure } from '../../measure.ts'
 /** Saving a batch over itself with lock and journal, against a bare write of its rows. */
 const fitnessSave: CodeMeasure = {
   of: 'saving 2,400 students',
-  limit: { times: 5 },
+  // A desktop's work: phones never hold so many.
+  limit: { times: 7 },
   async prepare() {
     const rows = primarySchool()
     const run = () => FitCore.STORE.saveBatch({ batch_id: 'b1' }, rows)

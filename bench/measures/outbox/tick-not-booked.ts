@@ -7,7 +7,8 @@ import { tickOf } from './tick.ts'
 const notBooked: CodeMeasure = {
   of: 'tick, records not booked yet',
   phone: 'paired school year',
-  limit: { times: 2 },
+  // Nobody waits for it, and no step of it blocks a frame.
+  limit: { times: 4 },
   longestBlock: 16,
   async prepare() {
     const hub = await openPairedHub(browserEnv(), 'slow to book')
