@@ -101,10 +101,14 @@ export function useParentWrite(scope: ParentScope): Write {
 export async function linkParent({
   host,
   identity,
-}: Pick<PageServices, 'host' | 'identity'>): Promise<boolean> {
+  router,
+}: Pick<PageServices, 'host' | 'identity' | 'router'>): Promise<boolean> {
   if (!host.hasHostAccountBridge()) return true
   if (parentTokenOf({ identity })) {
-    if (isStillLinked(identity, await host.askHostAccount())) return true
+    // The first page of the stack was launched by the link that brought the token: with a code, a parent can be on a
+    // phone whose app is a coach's.
+    const isJustLinked = router.pages.peek().stack.length === 1
+    if (isJustLinked || isStillLinked(identity, await host.askHostAccount())) return true
     identity.tokenStorage.removeStorageSync('parentToken')
   }
   await host.linkFromHost()

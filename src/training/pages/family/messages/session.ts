@@ -38,7 +38,7 @@ export interface Inbox {
 }
 
 type ListReply = ApiEnvelope<ParentNotification[]> & { pushAvailable?: boolean; pushPlatforms?: string[] }
-type Deps = Pick<PageServices, 'env' | 'identity' | 'client' | 'host' | 'overlays'>
+type Deps = Pick<PageServices, 'env' | 'identity' | 'client' | 'host' | 'overlays' | 'router'>
 
 const PATH = '/parent/notifications'
 const NOTHING: Shown = { messages: [], push: NO_PUSH, line: '' }
