@@ -200,7 +200,7 @@ test('a new student, a changed task, a locked batch and a class without a grade 
   const task = `fitness.html?task=task-fitness&${JUMP}`
   await phone.open(task)
   await says(page, '第 2/2 项 · 立定跳远 · 本项适用 40/40 人')
-  expect(await page.locator('#single-list > *').count()).toBe(40)
+  await expect.poll(() => page.locator('#single-list > *').count()).toBe(40)
   await pick(page, 'stu-70201')
   await enter(page, '200')
   await expect

@@ -23,19 +23,17 @@ export function ChipRail({ label, children }: { label: string; children: Compone
   const shown = useRef<Element | null>(null)
 
   useLayoutEffect(() => {
-    if (!rail.current) return undefined
     const row = rail.current
-    const watch = new ResizeObserver(() => markMore(row))
+    if (!row) return undefined
+    // It tells the size at first too, once all of the page is drawn: measured now, the page would be laid out twice.
+    const watch = new ResizeObserver(() => {
+      const chosen = row.querySelector('[aria-pressed="true"]')
+      if (chosen && chosen !== shown.current) bringIn(row, chosen)
+      shown.current = chosen
+      markMore(row)
+    })
     watch.observe(row)
     return () => watch.disconnect()
-  }, [])
-  useLayoutEffect(() => {
-    const row = rail.current
-    if (!row) return
-    const chosen = row.querySelector('[aria-pressed="true"]')
-    if (chosen && chosen !== shown.current) bringIn(row, chosen)
-    shown.current = chosen
-    markMore(row)
   })
 
   return (

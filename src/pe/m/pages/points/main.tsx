@@ -1,6 +1,7 @@
 import '../../../../kit/ui/page.ts'
 import '../../timing/motion/motion.css'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
+import { afterDrawing } from '../../../../kit/time/after-drawing.ts'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { watchClass } from '../../recording/class/watch.ts'
 import { startPage } from '../../recording/start-page.tsx'
@@ -15,7 +16,9 @@ const env = browserEnv()
 const { page } = env
 const place = document.getElementById('page') ?? document.body
 const address = page.address()
-const feedback = (card: Element, delta: number) => showFeedback(env.clock, card, delta, false)
+/** What floats above the page takes longer to draw than all that the tap changes. */
+const feedback = (card: Element, delta: number) =>
+  afterDrawing(env.clock, () => showFeedback(env.clock, card, delta, false))
 
 void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page, place }, (life) => {
   const opened = openPointsClass(life.config, address, MHUB.localDate())

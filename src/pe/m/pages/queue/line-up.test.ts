@@ -27,9 +27,9 @@ const marks = new Map<string, LineUpMark>([
 const signIn = { group, points: directView(pupils).points, marks, date: '2026-03-12' }
 
 test('a view has the id that the computer works out for it', () => {
-  expect(viewId('', [])).toBe('qv1:7:ey9il5:vk8qkt')
+  expect(viewId({ photo: '', points: [] })).toBe('qv1:7:ey9il5:vk8qkt')
   const point = { key: 's1', name: '张三', x: 12.3, y: 45 }
-  expect(viewId('data:image/jpeg;base64,AAAA', [point])).toBe('qv1:22:12s291q:13o9eje')
+  expect(viewId({ photo: 'data:image/jpeg;base64,AAAA', points: [point] })).toBe('qv1:22:12s291q:13o9eje')
 })
 
 test.each([

@@ -35,8 +35,7 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
   const group = signal(opened)
   const found = opened.local ? localView(hub, opened) : computerView(config, opened)
   const work = createWork(life, createHandOver(env, { hub, life }), found)
-  const { baseViewId } = found
-  const labelling = createLabelling({ hub, life, group, work, baseViewId, makePhoto, tell })
+  const labelling = createLabelling({ hub, life, group, work, base: found.base, makePhoto, tell })
 
   const isCopy = !config['queueViews'] && hub.connection().mode !== 'connected'
   const viewUnknown = signal(!opened.local && isCopy)

@@ -3,7 +3,7 @@ import { entryOf, fieldsOf, isMap, listOf, textOf } from '../../../../kit/plain-
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { LineUpClass, Pupil } from './line-up-class.ts'
-import { viewId } from './view-id.ts'
+import type { ViewVersion } from './view-id.ts'
 
 /** A labelled head. Its place is in percent of the photo's width and height; without a photo it has none. */
 export interface LineUpPoint {
@@ -23,8 +23,8 @@ export interface LineUpView {
 /** The view that a visit begins with. */
 export interface FoundView {
   view?: LineUpView
-  /** Names the computer's version of it. */
-  baseViewId?: string
+  /** The computer's version of it. */
+  base?: ViewVersion
   /** Why a view that the phone holds is not used. */
   notice?: string
 }
@@ -65,7 +65,7 @@ export function computerView(config: HubConfig, { classId, className, uniqueName
   const held = keys.map((key) => entryOf(fieldsOf(config['queueViews']), key)).find(isMap)
   if (!held) return {}
   const { photo, points } = held
-  return { view: { photo: textOf(photo), points: pointsIn(points) }, baseViewId: viewId(photo, points) }
+  return { view: { photo: textOf(photo), points: pointsIn(points) }, base: { photo, points } }
 }
 
 /** The newest view that waits on the phone, if it still shows the class as it is. */

@@ -1,7 +1,9 @@
+import type { ComponentChildren } from 'preact'
 import { TickBox } from '../../../../kit/ui/controls/tick-box.tsx'
 import './todo.css'
 import { useEffect, useLayoutEffect } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { useFrameLater } from '../../../../kit/ui/use-frame-later.ts'
 import { backLink } from '../../hub/chrome/page-frame.tsx'
 import { Said } from '../../recording/forms/foot.tsx'
 import type { PageLife } from '../../recording/page-life.ts'
@@ -49,8 +51,10 @@ export function TodoPage({ session, life, address, token }: PageProps) {
         <>
           <DraftList session={session} />
           <AlarmChoice session={session} />
-          <FollowUp session={session} />
-          <ComputerList session={session} />
+          <Afterwards>
+            <FollowUp session={session} />
+            <ComputerList session={session} />
+          </Afterwards>
         </>
       ) : (
         <>
@@ -60,6 +64,11 @@ export function TodoPage({ session, life, address, token }: PageProps) {
       )}
     </PageFrame>
   )
+}
+
+/** Comes right after what stands above it, for it takes longer: the phone may hold hundreds of records. */
+function Afterwards({ children }: { children: ComponentChildren }) {
+  return useFrameLater(true, false) ? children : null
 }
 
 const NewItem = ({ session }: Props) => (

@@ -1,5 +1,7 @@
+import { signal } from '@preact/signals'
 import { expect, test } from 'vitest'
 import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
+import { createComputerTodos } from './computer-todos.ts'
 import { readTodoDraft } from './list.ts'
 import { mirrorOf } from './mirror.ts'
 import { createSending } from './sending.ts'
@@ -46,6 +48,26 @@ test('wherever the app dies, the list arrives once with one alarm, or is still t
     expect([writes, records + left, alarms.length]).toEqual([writes, 1, records])
     if (!crashed) expect([records, writes > 3]).toEqual([1, true])
   }
+})
+
+test('a to-do can be ticked as soon as the receipts can tell whether it is ticked already', async () => {
+  const world = await pairedPhone()
+  const { parts } = await openRecording(world, 'https://localhost/pe/m/todo.html?c=五年级3班&cid=c503')
+  let loaded = () => {}
+  const loadReceipts = () =>
+    new Promise<void>((done) => {
+      loaded = done
+    })
+  const { rows, complete } = createComputerTodos({ ...parts, loadReceipts }, signal(0), () => {})
+  const tickFirst = async () => {
+    const [before] = rows.peek()
+    if (before) await world.run(complete(before.todo))
+    return [before?.status, rows.peek()[0]?.status?.state]
+  }
+  expect(await tickFirst()).toEqual([undefined, undefined])
+  loaded()
+  await world.phone.clock.settle()
+  expect(await tickFirst()).toEqual([null, 'committed'])
 })
 
 test('a time without a text is not brought back on another day', () => {

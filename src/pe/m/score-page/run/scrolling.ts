@@ -29,6 +29,9 @@ export function showStudents(): void {
   if (firstRunner !== cells[0]) firstRunner?.scrollIntoView({ block: 'center' })
 }
 
+/** Every element inherits what is set here, so where nothing changes nothing is set. */
 export function keepRoom(px: number): void {
-  document.documentElement.style.setProperty('--run-room', `${px}px`)
+  const { style } = document.documentElement
+  if (px) style.setProperty('--run-room', `${px}px`)
+  else style.removeProperty('--run-room')
 }

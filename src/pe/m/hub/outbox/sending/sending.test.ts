@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Payload } from '../../records.ts'
 import { hubPhone } from '../../testing/hub-phone.ts'
 import { note } from '../../testing/note.ts'
@@ -52,6 +52,26 @@ test('a record that the computer does not take holds no other back; one that tak
   const before = postsOf(world)
   expect(await run(hub.flush.flushQueue())).toBe(0)
   expect(postsOf(world) - before).toBeLessThan(12)
+})
+
+test('news of the hub brings the number of records that wait, counted only for who reads it', async () => {
+  const { run, pair, phone } = hubPhone()
+  const { hub, tab } = await pair()
+  phone.network.trouble = () => ({ request: 'failed' })
+  await run(hub.submission.submit('class_note', note('跑道湿滑')))
+  const count = vi.spyOn(hub.outbox, 'waitingCount')
+  const heard: { queue: number }[] = []
+  const hear = () => tab.env.page.listen('pe-m-hub', (detail) => heard.push(detail as { queue: number }))
+  const queues = () => heard.map(({ queue }) => queue)
+  hear()
+  hear()
+  hub.connection.set('connected')
+  expect([heard.length, count.mock.calls.length]).toEqual([2, 0])
+  expect(queues()).toEqual([1, 1])
+  count.mockImplementation(() => {
+    throw new Error('The storage cannot be read')
+  })
+  expect(queues()).toEqual([0, 0])
 })
 
 test('a refusal that comes before the computer has acknowledged the record counts only afterwards', async () => {

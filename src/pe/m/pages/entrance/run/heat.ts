@@ -74,7 +74,8 @@ export function createHeat({ exam, book, recorder, mayRecord, stopwatchOpen, say
     roster: (project) =>
       heatRoster({
         round: () => laps.value,
-        keep,
+        // For a frame after a change of project, the runners of the one before still stand on the screen.
+        keep: (next, notKept) => book.now.peek().projectId === project.project_id && keep(next, notKept),
         text: (seconds) => runText(seconds, project),
         read: (typed) => smartSeconds(typed, project),
         mayClear: () => !stopwatchOpen() && !book.blocked,

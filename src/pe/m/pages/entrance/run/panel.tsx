@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks'
+import { useFrameLater } from '../../../../../kit/ui/use-frame-later.ts'
 import { longRunProject } from '../../../../entrance/scoring/raw-result.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import { HeatCard } from '../../../score-page/heat/card.tsx'
@@ -36,7 +37,8 @@ export function RunPanel({ session, project }: Props) {
   )
 }
 
-function Runners({ session: { exam, heat, standing }, project }: Props) {
+function Runners({ session: { exam, heat, standing }, project: chosen }: Props) {
+  const project = useFrameLater(chosen)
   const handle = useRef<RunRosterHandle | undefined>(undefined)
   // The taps of a submitted round, or of another project's, can no longer be taken back.
   const recorded = standing.listed.value.length

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks'
 import { SearchBox } from '../../../../../kit/ui/controls/search-box.tsx'
 import { StatusWord } from '../../../../../kit/ui/scores/score-row.tsx'
+import { useFrameLater } from '../../../../../kit/ui/use-frame-later.ts'
 import type { ItemProps } from '../item-test.ts'
 import { genderScopeNote } from '../opening/eligibility.ts'
 import { isEntered, type StudentLine } from '../overview/student-rows.ts'
@@ -12,6 +13,8 @@ interface Props extends ItemProps {
 
 const SEARCH_FROM = 8
 const SPARE_PX = 8
+/** From the row at the top of the list, on a phone. */
+const ROWS_IN_SIGHT = 12
 
 /** Everybody who does the item, with the result and where it is. It scrolls by itself. */
 export function StudentList({ item, onPicked }: Props) {
@@ -22,6 +25,8 @@ export function StudentList({ item, onPicked }: Props) {
     if (current?.parentElement) list.current?.scrollTo(0, current.parentElement.offsetTop - SPARE_PX)
   }, [])
   const lines = item.lines.value
+  const current = lines.findIndex(({ pupil }) => pupil === item.entry.selected.peek())
+  const drawn = useFrameLater(lines.length, current + ROWS_IN_SIGHT)
   const wanted = query.trim().toLowerCase()
   const found = lines.filter(({ pupil }) => `${pupil.name} ${pupil.number}`.toLowerCase().includes(wanted))
   const note = genderScopeNote(item.desk.test, item.sheet.project)
@@ -36,7 +41,7 @@ export function StudentList({ item, onPicked }: Props) {
         </p>
       )}
       <div class="m-lanes fitness-students" id="single-list" ref={list}>
-        {found.map((line) => (
+        {found.slice(0, drawn).map((line) => (
           <Student key={lines.indexOf(line)} item={item} line={line} onPicked={onPicked} />
         ))}
       </div>

@@ -8,7 +8,7 @@ import { UNREADABLE_PHOTO } from '../../../recording/class/student-photo.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { LineUpClass, Pupil } from '../line-up-class.ts'
 import type { FoundView, LineUpPoint } from '../view.ts'
-import { viewId } from '../view-id.ts'
+import type { ViewVersion } from '../view-id.ts'
 import type { Work } from '../work.ts'
 import { objectionTo, viewPayload } from './message.ts'
 
@@ -43,8 +43,8 @@ export interface LabellingDeps {
   life: Pick<PageLife, 'wait'>
   group: ReadonlySignal<LineUpClass>
   work: Work
-  /** Names the computer's view that the visit began with. */
-  baseViewId: string | undefined
+  /** The computer's view that the visit began with. */
+  base: ViewVersion | undefined
   makePhoto: MakePhoto
   tell(text: string): Promise<void>
 }
@@ -57,7 +57,7 @@ export function createLabelling(deps: LabellingDeps): Labelling {
   const processing = signal(false)
   const asking = signal<Place | undefined>(undefined)
   const awaiting = signal(false)
-  let baseViewId = deps.baseViewId ?? ''
+  let { base } = deps
 
   function changePoints(change: (points: readonly LineUpPoint[]) => LineUpPoint[]): void {
     const now = screen.peek()
@@ -74,10 +74,10 @@ export function createLabelling(deps: LabellingDeps): Labelling {
     processing,
     asking,
     awaiting,
-    show({ view, baseViewId: id = '' }) {
-      if (!view) return
-      baseViewId = id
-      screen.value = { mode: 'sign', view }
+    show(found) {
+      if (!found.view) return
+      base = found.base
+      screen.value = { mode: 'sign', view: found.view }
     },
     async take(file) {
       processing.value = true
@@ -116,10 +116,10 @@ export function createLabelling(deps: LabellingDeps): Labelling {
       if (objection) return tell(objection)
       try {
         const meta = { cls: current.className, n: 1, label: '队列照片视图' }
-        const reply = await work.send('queueview', viewPayload(view, current, baseViewId), meta)
+        const reply = await work.send('queueview', viewPayload(view, current, base), meta)
         work.notice.value = { text: savedText(reply) }
         awaiting.value = !current.local
-        baseViewId = viewId(view.photo, view.points)
+        base = view
         screen.value = { mode: 'sign', view }
       } catch (error) {
         await tell(`保存失败：${errorText(error)}`)

@@ -1,6 +1,7 @@
 import type { LocalRosterEntry } from '../../../hub/records.ts'
 import type { LineUpClass } from '../line-up-class.ts'
 import { hasPlace, isViewPhoto, type LineUpView, namesClass } from '../view.ts'
+import { type ViewVersion, viewId } from '../view-id.ts'
 
 /** Why the view cannot be saved as it is; `roster` is the phone's own, as it stands now. */
 export function objectionTo(
@@ -17,12 +18,16 @@ export function objectionTo(
   return namesClass(points, pupils) ? undefined : '请先把当前班级每位学生都标注到照片上，再保存队列视图'
 }
 
-/** The `queueview` message. */
-export function viewPayload({ photo, points }: LineUpView, group: LineUpClass, baseViewId: string) {
+/** The `queueview` message; `base` is the version that the edit began with. */
+export function viewPayload(
+  { photo, points }: LineUpView,
+  group: LineUpClass,
+  base: ViewVersion | undefined,
+) {
   const { className, classId, peClassId, local, pupils } = group
   const payload = { className, classId, peClassId, photo, points }
   if (local) return { ...payload, rosterUids: byUid(pupils).map(({ uid }) => uid) }
-  return baseViewId ? { ...payload, baseViewId } : payload
+  return base ? { ...payload, baseViewId: viewId(base) } : payload
 }
 
 const byUid = (students: readonly { uid: string; name: string }[]) =>

@@ -25,26 +25,25 @@ export function RecognitionCard({
   const { signing } = session
   const card = useRef<HTMLElement>(null)
   const position = clamp(signing.position.value, 0, points.length - 1)
-  const faces = useMemo(() => points.map(session.faceOf), [points, session])
-  const face = faces[position]
-  if (!face) return null
+  const point = points[position]
+  if (!point) return null
   const moveTo = (next: number) => {
     if (next === position) return
     signing.position.value = next
     PEPageFeedback.switchCard(card.current)
   }
   const toggle = () => {
-    if (signing.tapCard(face.key)) PEPageFeedback.confirm(card.current)
+    if (signing.tapCard(point.key)) PEPageFeedback.confirm(card.current)
   }
   return (
     <section class="m-card queue-card" aria-label="队列认人" ref={card}>
-      <Current key={face.key} signing={signing} face={face} onToggle={toggle} />
-      <Thumbnails signing={signing} faces={faces} position={position} onPress={moveTo} />
+      <Current key={point.key} session={session} point={point} onToggle={toggle} />
+      <Thumbnails session={session} points={points} position={position} onPress={moveTo} />
       <div class="queue-steps">
         <Button look="small ghost" disabled={position === 0} onPress={() => moveTo(position - 1)}>
           ‹ 上一位
         </Button>
-        <Toggle key={face.key} signing={signing} student={face.key} onPress={toggle} />
+        <Toggle key={point.key} signing={signing} student={point.key} onPress={toggle} />
         <Button
           look="small ghost"
           disabled={position === points.length - 1}
@@ -61,11 +60,21 @@ export function RecognitionCard({
 /** For components that are made anew for each student. */
 const useMark = (signing: Signing, key: string) => useComputed(() => signing.marks.value.get(key)).value
 
+/** A class's photos take long to check, so each waits until it is drawn. */
+const useFace = ({ faceOf }: LineUpSession, point: LineUpPoint) =>
+  useMemo(() => faceOf(point), [faceOf, point])
+
 const Picture = ({ photo }: Pick<Face, 'photo'>) =>
   photo ? <img src={photo} alt="" /> : <Icon name="person" />
 
-function Current({ signing, face, onToggle }: { signing: Signing; face: Face; onToggle: () => void }) {
-  const mark = useMark(signing, face.key)
+interface FaceProps {
+  session: LineUpSession
+  point: LineUpPoint
+}
+
+function Current({ session, point, onToggle }: FaceProps & { onToggle: () => void }) {
+  const face = useFace(session, point)
+  const mark = useMark(session.signing, point.key)
   const facts = [face.number ? `学号 ${face.number} · 仅本地认人` : '头像仅用于本地认人', face.conflict]
   return (
     <div class="m-row queue-current">
@@ -92,28 +101,28 @@ function Toggle({ signing, student, onPress }: { signing: Signing; student: stri
   )
 }
 
-interface ThumbnailsProps extends Pick<ThumbnailProps, 'signing' | 'onPress'> {
-  faces: readonly Face[]
+interface ThumbnailsProps extends Pick<ThumbnailProps, 'session' | 'onPress'> {
+  points: readonly LineUpPoint[]
   position: number
 }
 
 /** The whole class in a row that follows the card, and can be swiped to whoever is missing. */
-function Thumbnails({ signing, faces, position, onPress }: ThumbnailsProps) {
+function Thumbnails({ session, points, position, onPress }: ThumbnailsProps) {
   const row = useRef<HTMLDivElement>(null)
   // Those out of sight can wait until the page is drawn.
   const [whole, setWhole] = useState(position > 0)
   useEffect(() => setWhole(true), [])
   useEffect(() => {
-    const part = firstThumbnail(position, faces.length) / faces.length
+    const part = firstThumbnail(position, points.length) / points.length
     row.current?.scrollTo({ left: row.current.scrollWidth * part })
-  }, [position, faces])
+  }, [position, points])
   return (
     <div class="queue-thumbs" ref={row}>
-      {(whole ? faces : faces.slice(0, THUMBNAILS)).map((face, place) => (
+      {(whole ? points : points.slice(0, THUMBNAILS)).map((point, place) => (
         <Thumbnail
-          key={`${face.key} ${place}`}
-          signing={signing}
-          face={face}
+          key={`${point.key} ${place}`}
+          session={session}
+          point={point}
           place={place}
           current={place === position}
           onPress={onPress}
@@ -123,16 +132,15 @@ function Thumbnails({ signing, faces, position, onPress }: ThumbnailsProps) {
   )
 }
 
-interface ThumbnailProps {
-  signing: Signing
-  face: Face
+interface ThumbnailProps extends FaceProps {
   place: number
   current: boolean
   onPress(place: number): void
 }
 
-function Thumbnail({ signing, face, place, current, onPress }: ThumbnailProps) {
-  const mark = useMark(signing, face.key)
+function Thumbnail({ session, point, place, current, onPress }: ThumbnailProps) {
+  const face = useFace(session, point)
+  const mark = useMark(session.signing, point.key)
   return (
     <button type="button" class={mark && TONES[mark]} aria-current={current} onClick={() => onPress(place)}>
       <span class="queue-face">

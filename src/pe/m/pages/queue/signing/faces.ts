@@ -6,7 +6,6 @@ import type { LineUpPoint } from '../view.ts'
 
 /** What helps the teacher to recognise the student of a point. */
 export interface Face extends StudentPhoto {
-  key: string
   name: string
   number: string
 }
@@ -18,7 +17,7 @@ export function faceOf(config: HubConfig, pupils: readonly Pupil[], { key, name 
   const [pupil, another] = pupils.filter((each) => each.key === key)
   const held =
     pupil && !another ? studentPhoto(config, key) : { photo: undefined, conflict: IDENTITY_CONFLICT }
-  return { key, name: name || pupil?.name || '未命名学生', number: pupil?.number ?? '', ...held }
+  return { name: name || pupil?.name || '未命名学生', number: pupil?.number ?? '', ...held }
 }
 
 /** The first of the thumbnails in sight: the current one comes second, unless the row ends. */

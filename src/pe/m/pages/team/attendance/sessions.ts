@@ -11,8 +11,10 @@ export const sessionsForDate = (team: Team, date: string): TrainingSession[] =>
   team.sessions.filter((session) => session.date === date)
 
 /** The work has chosen a session that the computer has cancelled or deleted since. */
-export const isSessionGone = (team: Team, { date, sessionId }: TeamWork): boolean =>
-  sessionId !== '' && !sessionsForDate(team, date).some(({ id }) => id === sessionId)
+export const isSessionGone = (
+  team: Team,
+  { date, sessionId }: Pick<TeamWork, 'date' | 'sessionId'>,
+): boolean => sessionId !== '' && !sessionsForDate(team, date).some(({ id }) => id === sessionId)
 
 /** The day's only session, or the only one that is on now; empty where the teacher must choose. */
 export function defaultSessionId(team: Team, date: string, now: number): string {

@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals'
 import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
@@ -27,7 +28,8 @@ const TASK_DESTINATION: Destination = {
 export function Head({ session }: Props) {
   const { channel, choices } = session
   const { team, task } = session.sheet.value
-  const { tab } = session.work.value
+  // Drawn again with every mark, the whole head would be laid out anew.
+  const tab = useComputed(() => session.work.value.tab).value
   const { tone = '', lead, text, link } = task ? TASK_DESTINATION : channel.destination(tab)
   const standing = session.life.ended.value || session.notice.value
   return (
@@ -35,11 +37,7 @@ export function Head({ session }: Props) {
       <SectionHead title={`${teamName(team)} · ${team.members.length} 人`}>
         {!task && channel.teams.length > 1 && <TeamPicker session={session} />}
       </SectionHead>
-      {task || channel.byHalfDay ? (
-        <p class="team-when">{contextLine(session)}</p>
-      ) : (
-        <When session={session} />
-      )}
+      {task || channel.byHalfDay ? <DayLine session={session} /> : <When session={session} />}
       <p class={`team-destination ${tone}`}>
         <b>{lead}</b>
         {text} {link && <a href={link.href}>{link.label}</a>}
@@ -63,6 +61,8 @@ export function Head({ session }: Props) {
   )
 }
 
+const DayLine = ({ session }: Props) => <p class="team-when">{contextLine(session)}</p>
+
 const TeamPicker = ({ session }: Props) => (
   <div class="m-date team-picker">
     换队
@@ -80,21 +80,24 @@ const TeamPicker = ({ session }: Props) => (
 /** Date and session say themselves, so no further line repeats them. */
 function When({ session }: Props) {
   const { team } = session.sheet.value
-  const work = session.work.value
-  const sessions = sessionsForDate(team, work.date)
+  const date = useComputed(() => session.work.value.date).value
+  const sessionId = useComputed(() => session.work.value.sessionId).value
+  const sessions = sessionsForDate(team, date)
   const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
   return (
     <div class="m-row team-day">
       <DateField
         label="训练日期"
-        date={work.date}
+        date={date}
         latest=""
         locked={false}
         onChoose={session.choices.chooseDate}
       />
-      <ChoiceList label="选择训练课次" value={work.sessionId} onChoose={session.choices.chooseSession}>
-        {isSessionGone(team, work) && <option value={work.sessionId}>原课次已取消或删除（不能提交）</option>}
-        {!work.sessionId && <option value="">{none}</option>}
+      <ChoiceList label="选择训练课次" value={sessionId} onChoose={session.choices.chooseSession}>
+        {isSessionGone(team, { date, sessionId }) && (
+          <option value={sessionId}>原课次已取消或删除（不能提交）</option>
+        )}
+        {!sessionId && <option value="">{none}</option>}
         {sessions.map(({ id, label }) => (
           <option key={id} value={id}>
             {label}
