@@ -22,6 +22,8 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,stand-ins,build,bench}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          // For each of some 200 files, a thread starts in half a process's time.
+          pool: 'threads',
           testTimeout: 30_000,
         },
       },
@@ -55,6 +57,8 @@ function scenarios(name: string, { groupOrder, ...run }: ScenarioRun): TestProje
       hookTimeout: 120_000,
       // They race a real browser against real time, on machines that others use too.
       retry: 2,
+      // Every test brings its own phone, computer and cloud, so the files share what they import.
+      isolate: false,
       sequence: { groupOrder },
       globalSetup: ['build/scenario-setup.ts', 'scenarios/support/browser-server.ts'],
     },

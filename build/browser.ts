@@ -2,21 +2,30 @@ import { execFileSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'msedge']
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'msedge']
+
+/** The same browser without windows, whose buttons are pages too and take more time than ours. */
+const WINDOWLESS = 'chromium-headless-shell'
 
 /**
- * The browser for scenarios and measurements: the one that BROWSER_PATH names, one on the PATH, or
- * Debian's own, installed here and now when run as root.
+ * The browser for measurements and pictures: the one that BROWSER_PATH names, one on the PATH, or Debian’s own,
+ * installed here and now when run as root.
  */
 export async function findBrowser(): Promise<string> {
-  const { BROWSER_PATH: chosen } = process.env
-  if (chosen) {
-    if (existsSync(chosen)) return chosen
-    throw new Error(`BROWSER_PATH names ${chosen}, which is not there.`)
-  }
-  const found = onPath(names) ?? installed()
+  const found = chosen() ?? onPath(BROWSERS) ?? installed('chromium')
   if (found) return found
   throw new Error('No browser found: install Chromium or Chrome, or set BROWSER_PATH to its program file.')
+}
+
+/** For scenarios, which open hundreds of pages: found in the same way, and any browser where there is none. */
+export async function findWindowlessBrowser(): Promise<string> {
+  return chosen() ?? onPath([WINDOWLESS]) ?? installed(WINDOWLESS) ?? findBrowser()
+}
+
+function chosen(): string | undefined {
+  const { BROWSER_PATH: path } = process.env
+  if (!path || existsSync(path)) return path || undefined
+  throw new Error(`BROWSER_PATH names ${path}, which is not there.`)
 }
 
 function onPath(programs: string[]): string | undefined {
@@ -34,18 +43,23 @@ function isProgram(file: string): boolean {
   }
 }
 
-function installed(): string | undefined {
+/** Nothing where it cannot be installed; the system's own words say why. */
+function installed(program: string): string | undefined {
   if (process.getuid?.() !== 0 || !onPath(['apt-get'])) return undefined
-  const packages = hasChineseFont() ? ['chromium'] : ['chromium', 'fonts-noto-cjk']
+  const packages = hasChineseFont() ? [program] : [program, 'fonts-noto-cjk']
   console.error(`Installing ${packages.join(' and ')}`)
   const apt = (...args: string[]) =>
     execFileSync('apt-get', ['-qq', ...args], {
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       stdio: ['ignore', 'ignore', 'inherit'],
     })
-  apt('update')
-  apt('install', '--yes', '--no-install-recommends', ...packages)
-  return onPath(names)
+  try {
+    apt('update')
+    apt('install', '--yes', '--no-install-recommends', ...packages)
+  } catch {
+    return undefined
+  }
+  return onPath([program])
 }
 
 function hasChineseFont(): boolean {

@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
-import { findBrowser } from '../../build/browser.ts'
+import { findWindowlessBrowser } from '../../build/browser.ts'
 import { onceARun } from '../../build/once-a-run.ts'
 
 declare module 'vitest' {
@@ -14,7 +14,7 @@ declare module 'vitest' {
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const server = await onceARun('browser', async () =>
     chromium.launchServer({
-      executablePath: await findBrowser(),
+      executablePath: await findWindowlessBrowser(),
       // A page from a `.local` name is what a phone gets from the teacher's computer: an insecure one.
       args: ['--host-resolver-rules=MAP *.local 127.0.0.1'],
     }),
