@@ -10,13 +10,22 @@ export interface PageProbe {
    */
   usable(page: Page): Promise<number>
   /**
+   * Milliseconds from the start of the navigation until the page set this mark. It only listens: what a driver
+   * brings into a page to look for elements takes longer than some pages do.
+   */
+  marked(page: Page, name: string): Promise<number>
+  /**
    * Taps the first of these elements that can be tapped. Gives the milliseconds from the finger's release until
    * the next frame was drawn; nothing when there is no such element or the tap leads to another page.
    */
   tap(page: Page, selector: string): Promise<number | undefined>
 }
 
-type Watched = { benchTap?: Promise<number> }
+type Watched = {
+  benchTap?: Promise<number>
+  /** When the page sets, or has set, this mark. */
+  benchMark(name: string): Promise<number>
+}
 
 /** Watches the pages of a phone from inside. To be called before its first tab opens. */
 export async function watchPages(context: BrowserContext): Promise<PageProbe> {
@@ -30,6 +39,8 @@ export async function watchPages(context: BrowserContext): Promise<PageProbe> {
       if (!marked) unmarked.add(pathname)
       return at
     },
+    marked: (page, name) =>
+      page.evaluate((wanted) => (globalThis as unknown as Watched).benchMark(wanted), name),
     async tap(page, selector) {
       const place = await page.evaluate(placeToTap, selector)
       if (!place) return undefined
@@ -37,7 +48,9 @@ export async function watchPages(context: BrowserContext): Promise<PageProbe> {
       const devtools = await context.newCDPSession(page)
       await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] })
       await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-      const drawn = await page.evaluate(() => (globalThis as Watched).benchTap).catch(() => undefined)
+      const drawn = await page
+        .evaluate(() => (globalThis as unknown as Watched).benchTap)
+        .catch(() => undefined)
       await devtools.detach()
       return drawn
     },
@@ -52,22 +65,8 @@ function watch(): void {
       drawn.port2.postMessage(undefined)
     })
 
-  addEventListener('load', () => afterNextFrame(() => performance.mark('bench-first-frame')))
-  addEventListener(
-    'click',
-    ({ timeStamp }) => {
-      const drawn = new Promise<number>((resolve) => {
-        afterNextFrame(() => resolve(performance.now() - timeStamp))
-      })
-      ;(globalThis as Watched).benchTap = drawn
-    },
-    true,
-  )
-}
-
-async function usableAt(patience: number): Promise<{ at: number; marked: boolean }> {
-  const mark = (name: string) =>
-    new Promise<number>((resolve) => {
+  ;(globalThis as unknown as Watched).benchMark = (name) =>
+    new Promise((resolve) => {
       const look = () => {
         const [entry] = performance.getEntriesByName(name, 'mark')
         if (entry) resolve(entry.startTime)
@@ -75,9 +74,25 @@ async function usableAt(patience: number): Promise<{ at: number; marked: boolean
       new PerformanceObserver(look).observe({ entryTypes: ['mark'] })
       look()
     })
-  const firstFrame = await mark('bench-first-frame')
+
+  addEventListener('load', () => afterNextFrame(() => performance.mark('bench-first-frame')))
+  addEventListener(
+    'click',
+    ({ timeStamp }) => {
+      const drawn = new Promise<number>((resolve) => {
+        afterNextFrame(() => resolve(performance.now() - timeStamp))
+      })
+      ;(globalThis as unknown as Watched).benchTap = drawn
+    },
+    true,
+  )
+}
+
+async function usableAt(patience: number): Promise<{ at: number; marked: boolean }> {
+  const { benchMark } = globalThis as unknown as Watched
+  const firstFrame = await benchMark('bench-first-frame')
   const usable = await Promise.race([
-    mark('usable'),
+    benchMark('usable'),
     new Promise<undefined>((resolve) => setTimeout(resolve, patience)),
   ])
   return { at: usable ?? firstFrame, marked: usable !== undefined }

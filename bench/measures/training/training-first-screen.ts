@@ -10,15 +10,13 @@ interface FirstScreen {
   what: string
   route: string
   state: AppState
-  /** Stands on the screen once the page is usable. */
-  sign: string
   storedBytes?: number
   times: number
 }
 
 const ROUNDS = 9
 
-const COACHS = { route: '/pages/training/index', state: 'teacher', sign: '已保存到本机' } as const
+const COACHS = { route: '/pages/training/index', state: 'teacher' } as const
 
 const FIRST_SCREENS: FirstScreen[] = [
   { what: 'usable in the app', ...COACHS, times: 3 },
@@ -27,7 +25,6 @@ const FIRST_SCREENS: FirstScreen[] = [
     what: 'parent home usable',
     route: '/packages/parent/index',
     state: 'parent',
-    sign: '长按孩子卡片',
     times: 3,
   },
 ]
@@ -44,19 +41,13 @@ const firstScreens: PageMeasure = {
 
 async function measureScreen(
   bench: Parameters<PageMeasure['measure']>[0],
-  { what, route, state, sign, storedBytes, times }: FirstScreen,
+  { what, route, state, storedBytes, times }: FirstScreen,
 ) {
   const app = await startPhoneApp({ site: bench.site, cloud: bench.cloud, state })
   const phone = await bench.phone('nothing')
   try {
     const probe = await watchPages(phone.context)
     const tab = await phone.tab()
-    const usable = async (path: string, shows?: string) => {
-      await tab.goto(app.open(path))
-      // On a busy machine the mark may come too late for the probe's patience.
-      if (shows) await tab.getByText(shows).waitFor()
-      return probe.usable(tab)
-    }
     if (storedBytes) {
       await tab.goto(app.open(bench.emptyPage))
       await leaveForVault(tab, storedBytes, startTeams.basketball)
@@ -65,10 +56,10 @@ async function measureScreen(
     for (let round = 0; round <= ROUNDS; round++) {
       // The cloud gives an account only a few tickets a minute, and counts them in its memory.
       bench.cloud.restart()
-      rounds.push({
-        empty: await usable(bench.emptyPage),
-        training: await usable(`/training/index.html#${route}`, sign),
-      })
+      await tab.goto(app.open(bench.emptyPage))
+      const empty = await probe.usable(tab)
+      await tab.goto(app.open(`/training/index.html#${route}`))
+      rounds.push({ empty, training: await probe.marked(tab, 'usable') })
     }
     // The first round warms up the browser.
     const warm = rounds.slice(1)

@@ -54,8 +54,7 @@ async function launchTime(
       await tab.goto(app.open(bench.emptyPage))
       const empty = await probe.usable(tab)
       await tab.goto(app.open(`/training/index.html#${route}`))
-      const drawn = await tab.waitForFunction(() => performance.getEntriesByName('rows')[0]?.startTime)
-      return { empty, rows: Number(await drawn.jsonValue()) }
+      return { empty, rows: await probe.marked(tab, 'rows') }
     }
 
     await tab.goto(app.open(bench.emptyPage))
