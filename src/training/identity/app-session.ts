@@ -1,5 +1,6 @@
 import { batch } from '@preact/signals'
 import { listOf, textOf } from '../../kit/plain-data.ts'
+import { pause } from '../../kit/time/pause.ts'
 import type { TrainingApiIndex } from '../api/endpoints/index.ts'
 import type { StoreCore } from '../store/core.ts'
 import { NOBODY, RESET_VALUES } from '../store/state.ts'
@@ -31,6 +32,9 @@ interface SessionDeps {
 export const ACTIVE_ROLE_KEY = 'pe-app-active-role'
 export const PARENT_KEYS = ['parentSchoolId', 'parentProfile']
 const CHANGED = '账号已改变'
+
+/** So long may the vault keep pages from learning who is linked. A large one opens beside their reads. */
+const LONGEST_OPENING_MS = 300
 
 export const TEACHER_KEYS = [
   'authUser',
@@ -84,11 +88,18 @@ export function createAppSession({ env, identity, vault, api, store }: SessionDe
       // The vault opens meanwhile.
       identity.links.value++
 
+      const confirm = () => {
+        if (!current() || tokenStorage.getStorageSync('authToken') !== token) throw new Error(CHANGED)
+      }
       const reply = await api.schoolsApi.mine().catch(() => undefined)
-      if (!current() || tokenStorage.getStorageSync('authToken') !== token) throw new Error(CHANGED)
+      confirm()
       if (reply?.success) identity.verified = { token, at: env.clock.now() }
       const schools = listOf(reply?.data)
       appStorage.set('authSchools', schools)
+      storeRole('teacher')
+      // Pages that learn of the teacher and of the open vault at once are drawn once.
+      await Promise.race([vault.settled(), pause(env.clock, LONGEST_OPENING_MS)])
+      confirm()
       // They are this school's: for another one the session was cleared above.
       const { schedule, scoreThresholds, sportAthleteCounts } = store.getState()
       batch(() => {
@@ -96,7 +107,6 @@ export function createAppSession({ env, identity, vault, api, store }: SessionDe
         store.setState({ ...RESET_VALUES, schedule, scoreThresholds, sportAthleteCounts })
         store.setState({ token, user, currentSchoolId: schoolId, schools })
       })
-      storeRole('teacher')
       return { schoolsWarning: !reply?.success }
     },
     persistParentExchange({ role, parent, schoolId, sessionToken }) {

@@ -41,6 +41,16 @@ describe('the link to the phone app', () => {
     expect(cloud.count('GET /schools/mine')).toBe(1)
   })
 
+  test('shows the coach before long, though the app does not give the vault’s key', async () => {
+    const { open, app, phone } = trainingPhone()
+    app.methods['trainingKey'] = () => undefined
+    const page = open()
+    const began = phone.clock.now()
+    await phone.clock.until(page.host.linkFromHost(true))
+    expect(phone.clock.now() - began).toBeLessThan(1000)
+    expect([page.store.token.value, page.gate.view.value.kind]).toEqual(['token-1', 'progress'])
+  })
+
   test('three calls under way and a running save, when the session ends: one new link, the same route', async () => {
     const { launch, cloud, phone } = trainingPhone()
     const page = await launch({ route: SCORES })

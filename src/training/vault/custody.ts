@@ -17,6 +17,7 @@ export interface Custody {
   held(): OpenVault | undefined
   closing(): boolean
   unlock(keyOf: KeySource): Promise<void>
+  settled(): Promise<void>
   lock(): void
   close(options?: CloseOptions): Promise<void>
 }
@@ -101,7 +102,14 @@ export function createCustody(env: Env, identity: Identity, onChange: () => void
     return closing
   }
 
-  return { held: () => held, closing: () => closing !== undefined, unlock, lock, close }
+  return {
+    held: () => held,
+    closing: () => closing !== undefined,
+    unlock,
+    settled: async () => opening?.done.catch(() => undefined),
+    lock,
+    close,
+  }
 }
 
 function assertWanted({ signal, canClose }: CloseOptions): void {

@@ -20,6 +20,8 @@ const LONGEST_RECORD = 2 * MOST_BYTES + 128
 const DIGITS = new TextEncoder().encode('0123456789abcdef')
 /** What each sign is worth as a digit; -1 when it is none. */
 const WORTH = Int8Array.from({ length: 256 }, (_, sign) => DIGITS.indexOf(sign))
+/** Newer browsers read digits themselves, and megabytes of them much sooner. */
+const { fromHex } = Uint8Array as { fromHex?(text: string): Uint8Array<ArrayBuffer> }
 
 /** Hands the key to the platform, which never gives it back, and overwrites the bytes in any case. */
 export async function createCipher(
@@ -84,8 +86,9 @@ function hexOf(bytes: Uint8Array): string {
   return new TextDecoder().decode(signs)
 }
 
-/** Fails for anything but pairs of lower-case hexadecimal digits. Megabytes are read sooner in place than cut out. */
+/** Fails for anything but pairs of hexadecimal digits. Megabytes are read sooner in place than cut out. */
 export function bytesOfHex(text: string, start = 0): Uint8Array<ArrayBuffer> {
+  if (fromHex) return fromHex(text.slice(start))
   if ((text.length - start) % 2 !== 0) throw new Error('No hexadecimal text')
   const bytes = new Uint8Array((text.length - start) / 2)
   for (let at = 0; at < bytes.length; at++) {

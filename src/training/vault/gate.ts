@@ -42,8 +42,10 @@ export function createStorageGate({ env, identity, vault, host }: GateDeps): Sto
   const leaving = signal(false)
   let newest = 0
 
-  const keyOf: KeySource = (owner, exists) =>
-    host.hasHostAccountBridge() ? host.requestHostTrainingKey(owner, exists) : browserKey(env, owner, exists)
+  const keyOf: KeySource = async (owner, exists) =>
+    host.hasHostAccountBridge()
+      ? host.requestHostTrainingKey(owner, exists)
+      : browserKey(env, owner, await exists)
 
   async function open(): Promise<void> {
     const run = ++newest

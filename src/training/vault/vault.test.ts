@@ -159,11 +159,11 @@ describe('the vault', () => {
     for (let writes = 1, crashed = true; crashed; writes++) {
       const { open, launch, phone } = trainingPhone({ local })
       const first = open()
-      await first.host.linkFromHost(true)
       phone.crashAfterWrites(writes)
+      void first.host.linkFromHost(true)
       await phone.clock.settle()
       crashed = !first.tab.alive
-      if (!crashed) expect(writes).toBeGreaterThan(5)
+      if (!crashed) expect(writes).toBeGreaterThan(10)
       phone.crash()
 
       const next = await launch()

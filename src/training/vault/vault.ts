@@ -42,6 +42,8 @@ export interface TrainingVault {
   trainingStorageError(): string
   subscribeTrainingStorage(listener: () => void): Stop
   unlockTrainingStorage(keyOf: KeySource): Promise<void>
+  /** Ends with the opening that is under way, whatever comes of it. */
+  settled(): Promise<void>
   /** Saves and locks; when it fails, the vault is as it was. */
   closeTrainingStorage(options?: CloseOptions): Promise<void>
   /** Fails while records are unsaved, and leaves the vault frozen. */
@@ -131,6 +133,7 @@ export function createVault(env: Env, identity: Identity): TrainingVault {
       return () => void listeners.delete(listener)
     },
     unlockTrainingStorage: custody.unlock,
+    settled: custody.settled,
     closeTrainingStorage: custody.close,
     lockTrainingStorage: custody.lock,
     trainingRecoveryPending: () => vaultToRescue() !== undefined,
