@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { cnDateDisplay } from '../../src/training/pages/scores/record-date.ts'
@@ -88,6 +88,23 @@ test('a run that was confirmed later leaves the page, and the next one is booked
   await press(page, '保存100米成绩（1 项）')
   await page.getByText('已录入 1 条 100米成绩').waitFor()
   expect(await scoresOfToday(phone)).toEqual([14.1, 14.2])
+})
+
+test('a score that is booked while the coach looks at another item has left its field on return', async () => {
+  const { page } = await openScores()
+  const held: Route[] = []
+  await page.route('**/records/batch', (route) => void held.push(route))
+  await fields(page).first().fill('14.1')
+  await press(page, '保存100米成绩（1 项）')
+  for (const item of ['200米', '100米']) {
+    await press(page, '切换项目')
+    await press(page, item)
+    await shownPage(page).getByText(`${item} · 单位：秒`).waitFor()
+  }
+  expect((await typed(page)).join('')).toBe('14.1')
+  for (const route of held) await route.fallback()
+  await page.getByText('已录入 1 条 100米成绩').waitFor()
+  await expect.poll(() => typed(page).then((texts) => texts.join(''))).toBe('')
 })
 
 test('an athlete deleted in the cloud is named; the other inputs stay, on both score pages', async () => {

@@ -2,6 +2,7 @@ import { sumOf } from '../../kit/numbers.ts'
 import { type Fields, fieldsOf, isCount, isMap, listOf, parseJson } from '../../kit/plain-data.ts'
 import type { ApiEnvelope } from '../api/envelope.ts'
 import { isOperationId } from '../api/operation-ids.ts'
+import { isSameContent, type ScoreItem } from './score-attempts.ts'
 
 /** A submission that stays in the vault, under `key`, until the cloud has confirmed exactly this. */
 export interface RecordIntent {
@@ -51,11 +52,26 @@ export function isCompleteReceipt({ path, payload }: RecordIntent, reply: Receip
 
 /** Whether every row of a waiting batch is, in a newer form, in the confirmed one. */
 export function isCoveredBy(confirmed: RecordIntent, waiting: RecordIntent): boolean {
-  const covered = new Set(rowIdsOf(confirmed).filter(Boolean))
-  const rows = rowIdsOf(waiting)
-  return rows.length > 0 && rows.every((id) => covered.has(id))
+  const covered = new Set(itemsOf(confirmed).flatMap(({ clientRecordId }) => clientRecordId || []))
+  const items = itemsOf(waiting)
+  return items.length > 0 && items.every(({ clientRecordId }) => covered.has(clientRecordId))
 }
 
-function rowIdsOf({ path, payload }: RecordIntent): unknown[] {
-  return path === BATCH_PATH ? listOf(payload['items']).map((item) => fieldsOf(item)['clientRecordId']) : []
+/** The waiting corrections that led to what the newest batch corrects. Both lists are in their order in time. */
+export function correctionsBefore(newest: RecordIntent, waiting: readonly RecordIntent[]): ScoreItem[] {
+  const found: ScoreItem[] = []
+  const corrected = new Map(
+    itemsOf(newest).map(({ clientRecordId, previousContent }) => [clientRecordId, previousContent]),
+  )
+  for (const item of waiting.flatMap(itemsOf).reverse()) {
+    const wanted = corrected.get(item.clientRecordId)
+    if (!wanted || !item.previousContent || !isSameContent(item, wanted)) continue
+    found.unshift(item)
+    corrected.set(item.clientRecordId, item.previousContent)
+  }
+  return found
+}
+
+function itemsOf({ path, payload }: RecordIntent): ScoreItem[] {
+  return path === BATCH_PATH ? (listOf(payload['items']) as ScoreItem[]) : []
 }

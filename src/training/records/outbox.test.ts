@@ -115,27 +115,54 @@ describe('the outbox', () => {
     },
   )
 
-  test('a correction sends no earlier batch again that has further rows, and nothing after one that fails', async () => {
-    const { launch, phone, cloud } = trainingPhone()
-    const { recordsApi, createScoreAttempts } = await launch()
-    const attempts = createScoreAttempts()
-    const send = (...scores: number[]) => {
-      const rows = scores.map((score, at) => ({ ...row, athleteId: `x${at + 1}`, score }))
-      return recordsApi.batch(attempts.prepare(rows)).catch((error) => error)
+  describe('corrections in batches of several rows', () => {
+    async function coach() {
+      const { launch, phone, cloud } = trainingPhone()
+      const { recordsApi, outbox, createScoreAttempts } = await launch()
+      const attempts = createScoreAttempts()
+      const send = (lost: 'request' | 'reply' | undefined, scores: Record<string, number>) => {
+        phone.network.trouble = () => (lost ? { [lost]: 'failed' } : undefined)
+        const rows = Object.entries(scores).map(([athleteId, score]) => ({ ...row, athleteId, score }))
+        return recordsApi.batch(attempts.prepare(rows)).catch((error) => error)
+      }
+      return { send, cloud, outbox }
     }
-    phone.network.trouble = () => ({ reply: 'failed' })
-    await send(13)
-    phone.network.trouble = () => ({ request: 'failed' })
-    await send(14, 14)
-    phone.network.trouble = () => undefined
-    expect(await send(15)).toMatchObject({ code: 'RECORD_CONFLICT' })
-    expect(cloud.records).toMatchObject([{ score: 13 }])
 
-    const before = cloud.count(BATCH)
-    const book = cloud.routes[BATCH]
-    cloud.routes[BATCH] = (call) => (cloud.count(BATCH) === before + 2 ? refusal(503) : (book?.(call) ?? {}))
-    expect(await send(16)).toMatchObject({ status: 503 })
-    expect(cloud.count(BATCH)).toBe(before + 2)
+    test('a score is booked though the batch of its last correction can no longer be', async () => {
+      const { send, cloud, outbox } = await coach()
+      await send('reply', { x1: 13, x2: 13 })
+      await send('request', { x1: 14, x2: 13 })
+      await send('reply', { x2: 15 })
+      await send(undefined, { x1: 16, x2: 15 })
+      expect(cloud.records).toMatchObject([{ score: 16 }, { score: 15 }])
+      expect(outbox.pendingRecordIntents()).toEqual([])
+    })
+
+    test('a correction that another one has long replaced is not booked again', async () => {
+      const { send, cloud } = await coach()
+      await send('reply', { x1: 13, x2: 13 })
+      await send('request', { x1: 14, x3: 14 })
+      await send(undefined, { x1: 13 })
+      await send('request', { x2: 14 })
+      await send(undefined, { x1: 15, x2: 15 })
+      expect(cloud.records).toMatchObject([{ score: 15 }, { score: 15 }])
+    })
+
+    test('of an earlier batch no further rows are sent again, and nothing after an uncertain outcome', async () => {
+      const { send, cloud } = await coach()
+      await send('reply', { x1: 13 })
+      await send('request', { x1: 14, x2: 14 })
+      const before = cloud.count(BATCH)
+      const book = cloud.routes[BATCH]
+      cloud.routes[BATCH] = (call) => (cloud.count(BATCH) === before + 2 ? {} : (book?.(call) ?? {}))
+      expect(await send(undefined, { x1: 15 })).toMatchObject({
+        message: expect.stringContaining('提交回执不完整'),
+      })
+      expect(cloud.count(BATCH)).toBe(before + 2)
+
+      await send(undefined, { x1: 15 })
+      expect(cloud.records).toMatchObject([{ score: 15 }])
+    })
   })
 
   test('takes no 101st submission, and no other content under a known id', async () => {

@@ -11,6 +11,7 @@ import type { Changes } from '../vault/contents.ts'
 import { vaultKey } from '../vault/keys.ts'
 import type { TrainingVault } from '../vault/vault.ts'
 import {
+  correctionsBefore,
   isCompleteReceipt,
   isCoveredBy,
   isIntentPath,
@@ -19,6 +20,7 @@ import {
   readIntent,
 } from './intent.ts'
 import { describeRecordFailure, isRejectedBeforeCommit } from './record-failure.ts'
+import type { ScoreItem } from './score-attempts.ts'
 
 /** Makes the outbox's own changes in the vault. A caller's can have more changed in the same write. */
 export type Write = (changes: Changes) => void
@@ -94,15 +96,21 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     return readIntent(key, JSON.stringify({ operationId, path, payload, createdAt: env.clock.now() }))
   }
 
+  async function post(intent: RecordIntent): Promise<Receipt> {
+    const { path, payload, operationId } = intent
+    const reply = await client.post<Receipt>(path, payload, { headers: { 'X-Operation-Id': operationId } })
+    if (!isOwn(intent)) throw new Error('账号或学校已改变，原待确认项已保留')
+    if (!isCompleteReceipt(intent, reply)) throw new Error('提交回执不完整，请保留原记录并重试核对')
+    return reply
+  }
+
   async function send(intent: RecordIntent, guard?: () => void, settle = storage.setItems): Promise<Receipt> {
-    const { key, path, payload, operationId } = intent
+    const { key } = intent
     await vault.flushTrainingStorage()
     guard?.()
     const text = isOwn(intent) ? storage.getItem(key) : null
     if (text === null) throw new Error('账号学校或待确认记录已改变，请返回原页面核对')
-    const reply = await client.post<Receipt>(path, payload, { headers: { 'X-Operation-Id': operationId } })
-    if (!isOwn(intent)) throw new Error('账号或学校已改变，原待确认项已保留')
-    if (!isCompleteReceipt(intent, reply)) throw new Error('提交回执不完整，请保留原记录并重试核对')
+    const reply = await post(intent)
     settle({ [key]: null })
     try {
       await vault.flushTrainingStorage()
@@ -129,23 +137,31 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
   }
 
   /**
-   * The cloud takes a correction only of what it holds, and that may still wait here itself. Earlier batches go out
-   * again unless they have further rows: the coach may have cleared those since.
+   * The cloud takes a correction only of what it holds, and that may still wait here itself. So the corrections before
+   * it go out again first. Each goes alone: what else was in its batch may have been cleared or corrected since.
    */
   async function sendWithEarlier(intent: RecordIntent, guard: () => void, settle?: Write): Promise<Receipt> {
     try {
       return await retryRecordIntent(intent, guard, settle)
     } catch (error) {
       if (describeRecordFailure(error).kind !== 'conflict') throw error
-      const others = pendingRecordIntents().filter(({ key }) => key !== intent.key)
-      const earlier = others.filter((waiting) => isCoveredBy(intent, waiting))
+      const earlier = correctionsBefore(intent, pendingRecordIntents())
       if (earlier.length === 0) throw error
-      for (const waiting of earlier) {
-        await retryRecordIntent(waiting, guard).catch((failure) => {
-          if (!isRejectedBeforeCommit(failure)) throw failure
-        })
+      for (const item of earlier) {
+        guard()
+        await sendAlone(intent, item)
       }
       return retryRecordIntent(intent, guard, settle)
+    }
+  }
+
+  /** Its record's id keeps it from counting twice. One that the cloud refuses is passed over. */
+  async function sendAlone(intent: RecordIntent, item: ScoreItem): Promise<void> {
+    const payload = { ...intent.payload, items: [item] }
+    try {
+      await post({ ...intent, payload, operationId: newOperationId(env.random) })
+    } catch (error) {
+      if (!isRejectedBeforeCommit(error)) throw error
     }
   }
 

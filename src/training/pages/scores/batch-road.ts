@@ -25,6 +25,8 @@ export interface Batch {
   isAnotherTest?: IsAnotherTest
   /** Once this is false the outcome is dropped without a word. */
   live: Current
+  /** Once this is false another page may have the draft, and this one no longer writes it. */
+  ownsDraft: Current
   /** What the coach can edit at this moment; each value stays the same one until it is edited. */
   typed(): readonly unknown[]
   /** Writes the draft as it stands, with all attempts; `more` goes into the same write. */
@@ -72,7 +74,7 @@ export async function sendBatch(services: BatchServices, batch: Batch): Promise<
     if (!receipt.success) throw new Error('云端没有确认这批成绩，请重试')
     batch.onReceipt?.()
 
-    const keepDraft = await rewriteDraft(services, batch, atPress)
+    const keepDraft = batch.ownsDraft() && (await rewriteDraft(services, batch, atPress))
     await store.fetchAthletes(true)
     if (!live()) return undefined
     const { saved, skipped } = scoreOutcome(receipt, items.length)
@@ -94,18 +96,22 @@ export async function sendBatch(services: BatchServices, batch: Batch): Promise<
  * something that it never got.
  */
 async function submit(services: BatchServices, batch: Batch, items: readonly ScoreItem[]) {
-  const { rows, attempts, live } = batch
+  const { rows, attempts, ownsDraft } = batch
   let isStored = false
+  function assertOwn(): void {
+    if (!ownsDraft()) throw new Error('当前成绩页已变化，原输入保留，请返回核对')
+  }
   try {
     return await services.recordsApi.batch(items, true, {
       discardRejected: true,
       store(changes) {
+        assertOwn()
         batch.writeDraft(changes)
         isStored = true
       },
       settle: settleWithDrafts(services, items),
       discard(changes) {
-        if (!live()) throw new Error('Another page may have this draft by now')
+        assertOwn()
         attempts.reject(rows)
         batch.writeDraft(changes)
       },
@@ -129,7 +135,7 @@ async function rewriteDraft({ vault }: BatchServices, batch: Batch, atPress: rea
     if (changed) batch.writeDraft()
     else batch.writeEmptied(attempts.snapshot().filter(isUnsent))
     await vault.flushTrainingStorage()
-    if (!isStill(written) && batch.live()) continue
+    if (!isStill(written) && batch.ownsDraft()) continue
     if (changed || !isStill(written)) return true
     // In one step: a key between the two would store the sent scores again, without their ids.
     attempts.confirm(rows)

@@ -132,6 +132,23 @@ test('a correction that was refused after its page was left can be corrected aga
   expect(scoresIn(world)).toEqual([13.7])
 })
 
+test('a score is booked once though its page is opened anew before the first save is stored', async () => {
+  const world = coachPhone()
+  const page = await world.launchCoach()
+  const left = page.openAthlete('a')
+  left.type('100m', '13.5')
+  let next: typeof left | undefined
+  let checks = 0
+  const isOpen = () => {
+    if (++checks === 2) queueMicrotask(() => (next = page.openAthlete('a')))
+    return !next
+  }
+  await world.done(left.save(isOpen))
+  expect(next?.inputs.value).toEqual({ '100m': '13.5' })
+  await world.done(next?.save(() => true) ?? Promise.reject())
+  expect(scoresIn(world)).toEqual([13.5])
+})
+
 const FILLER = 'pe-training-draft:a1:s1:filler'
 
 function fillVault({ vault: { trainingStorage } }: CoachPage): void {

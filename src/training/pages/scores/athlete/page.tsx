@@ -19,6 +19,7 @@ import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { FailureCard } from '../failure-card.tsx'
 import { ScoreField, secondsReading } from '../score-field.tsx'
 import { inputOf } from '../typed-scores.ts'
+import { useReceipts } from '../use-receipts.ts'
 import { MissingAthlete } from './missing.tsx'
 import { type AthleteTest, createAthleteTest, testSections } from './session.ts'
 
@@ -35,6 +36,9 @@ export function AthleteScores() {
   const test = useMemo(() => createAthleteTest(training, athleteId), [scope.identity, athleteId, vaultReady])
   const write = useWrite(scope, [test])
   useLaterShow(test.showAgain)
+  useReceipts(() => {
+    if (!write.busy) test.showAgain()
+  })
 
   useLayoutEffect(() => {
     if (!scope.current()) return

@@ -97,6 +97,7 @@ export function createAthleteTest(services: Services, athleteId: string) {
       attempts,
       isAnotherTest,
       live,
+      ownsDraft: live,
       athleteId,
       typed: () => [inputs.peek(), date.peek()],
       writeDraft: (more) => write({ inputs: inputs.peek(), attempts: attempts.snapshot() }, more),

@@ -36,6 +36,25 @@ test('what is typed while the batch is out stays, and the sent rows keep their i
   expect(sentIds).toEqual([sentIds[0], sentIds[0]])
 })
 
+test.each(['another filter', 'another day'])(
+  'a save ends as usual though the coach goes on to %s',
+  async (to) => {
+    const { cloud, done, toasts, open } = await coach()
+    let isShown = true
+    const entry = open({ current: () => isShown })
+    const book = cloud.routes[BATCH]
+    cloud.routes[BATCH] = (call) => {
+      if (to === 'another day') isShown = false
+      else entry.draft.edit({ filterClass: '一班' })
+      return book?.(call) ?? {}
+    }
+    entry.draft.fill({ a: '13.5' })
+    await done(saveList(entry))
+    expect(toasts).toEqual(['已录入 1 条 100米成绩'])
+    expect((isShown ? entry : open()).draft.inputs.value).toEqual({})
+  },
+)
+
 test.each([
   [409, 0],
   [503, 1],

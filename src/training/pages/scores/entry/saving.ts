@@ -1,6 +1,5 @@
 import { computed, signal } from '@preact/signals'
 import { failureText } from '../../../../kit/text/failure-text.ts'
-import type { Current } from '../../../identity/people.ts'
 import type { ScoreRow } from '../../../records/score-attempts.ts'
 import type { Athlete } from '../../../store/state.ts'
 import { type BatchFailure, sendBatch } from '../batch-road.ts'
@@ -14,31 +13,25 @@ export type Saving = ReturnType<typeof createSaving>
 
 /** Sending what is typed, one save at a time, and what has been saved during this visit. */
 export function createSaving(services: EntryServices, place: EntryPlace, draft: ScoreDraft) {
-  const token = signal<{ context: unknown }>()
-  const busy = computed(() => token.value?.context === draft.context.value)
+  const busy = signal(false)
   const failure = signal<BatchFailure>()
   const confirmed = signal<readonly ScoreRow[]>([])
 
   /** Runs one way of saving. What it throws is a reason for not sending, and is toasted. */
-  async function run(save: (live: Current) => Promise<void>): Promise<void> {
+  async function run(save: () => Promise<void>): Promise<void> {
     if (busy.peek() || !place.current() || (draft.key && !draft.loaded.peek())) return
-    const own = { context: draft.context.peek() }
-    token.value = own
+    busy.value = true
     try {
-      await save(draft.watch())
+      await save()
     } catch (error) {
       services.overlays.toast(failureText(error, '保存失败'))
     } finally {
-      if (token.peek() === own) token.value = undefined
+      busy.value = false
     }
   }
 
   /** True when the rows are booked and have left the draft; `onEmptied` runs in the moment they do. */
-  async function sendScores(
-    rows: readonly ScoreRow[],
-    live: Current,
-    onEmptied?: () => void,
-  ): Promise<boolean> {
+  async function sendScores(rows: readonly ScoreRow[], onEmptied?: () => void): Promise<boolean> {
     const athleteIds = rows.map(({ athleteId }) => athleteId)
     const pasted = draft.pasteMode.peek()
     const emptied = (): Partial<DraftForm> =>
@@ -47,7 +40,9 @@ export function createSaving(services: EntryServices, place: EntryPlace, draft: 
     failure.value = undefined
     const outcome = await sendBatch(services, {
       rows,
-      live,
+      // Who goes on to another item or day is told of this one all the same.
+      live: services.identity.watch(),
+      ownsDraft: place.current,
       attempts: draft.attempts(),
       typed: () => [draft.inputs.peek(), draft.pasteText.peek()],
       writeDraft(more) {

@@ -7,6 +7,7 @@ import type { RoutePath } from '../../../routes/routes.ts'
 import { useLaterShow } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { createRecordDay } from '../record-day.ts'
+import { useReceipts } from '../use-receipts.ts'
 import { choiceOfSport, type ItemChoice, itemOf } from './choice.ts'
 import { draftDefinition } from './draft/format.ts'
 import { createEntry, type Entry } from './session.ts'
@@ -63,6 +64,10 @@ export function useEntry(route: RoutePath): { entry: Entry; isToday: boolean; mo
     const loading = entry.review.load()
     followDay()
     return loading
+  })
+  useReceipts(() => {
+    const { saving, draft, review } = entry
+    if (draft.loaded.peek() && !saving.busy.peek()) void review.load()
   })
   useTrainingDraft(() => {
     const { place, draft } = entry

@@ -4,8 +4,8 @@ import type { Entry } from '../session.ts'
 /** Sends the scores of all visible athletes; those outside the filters stay in the draft. */
 export function saveList(entry: Entry): Promise<void> {
   const { draft, roster, saving } = entry
-  return saving.run(async (live) => {
-    await saving.sendScores(saving.rowsOf(roster.visible.peek()), live, () => {
+  return saving.run(async () => {
+    await saving.sendScores(saving.rowsOf(roster.visible.peek()), () => {
       draft.notice.value = entry.services.navigation.isIntegratedTraining() ? whatIsLeft(entry) : ''
     })
   })

@@ -31,12 +31,12 @@ export function createOneByOne({ services, draft, roster, saving }: Entry) {
   }
 
   const saveAndGoOn = () =>
-    saving.run(async (live) => {
+    saving.run(async () => {
       const athlete = current.peek()
       if (!athlete) return
       if (!hasInput(draft.inputs.peek(), athlete.id)) throw new Error('请先录入该队员成绩')
       const goOn = () => choose((unsavedAfter(athlete.id) ?? athlete).id)
-      const saved = await saving.sendScores(saving.rowsOf([athlete]), live, goOn)
+      const saved = await saving.sendScores(saving.rowsOf([athlete]), goOn)
       if (saved && !unsavedAfter(athlete.id)) services.overlays.toast('本队全部队员已保存', 'success')
     })
 

@@ -8,7 +8,7 @@ const MOST_NAMED = 3
 /** Sends the pasted list, when all of it can be read and the coach confirms it. */
 export function importPastedList({ services, place, draft, roster, saving }: Entry): Promise<void> {
   const { item } = place
-  return saving.run(async (live) => {
+  return saving.run(async () => {
     const text = draft.pasteText.peek()
     if (isBlank(text)) throw new Error('请先粘贴名单')
     const date = tsForDate(place.date)
@@ -22,8 +22,8 @@ export function importPastedList({ services, place, draft, roster, saving }: Ent
       content: `将录入 ${scores.length} 条 ${item.label} 成绩：${preview.join('、')}${scores.length > MOST_NAMED ? '…' : ''}`,
       confirmText: '确认录入',
     })
-    if (!confirmed || !live()) return
+    if (!confirmed || !place.current()) return
     const rows = scores.map(({ athleteId, score }) => ({ athleteId, score, date, event: item.key }))
-    await saving.sendScores(rows, live)
+    await saving.sendScores(rows)
   })
 }
