@@ -147,6 +147,8 @@ test('points float up from their student for a moment, also out of reach', async
   await page.context().setOffline(true)
   await page.clock.pauseAt(Date.now() + 60_000)
   await card.tap()
+  // They come once the tap itself is drawn.
+  await page.clock.runFor(50)
   expect(await card.evaluate(bubblesOn)).toEqual(['★+1'])
   await page.clock.runFor(700)
   expect(await card.evaluate(bubblesOn)).toEqual([])
