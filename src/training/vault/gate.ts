@@ -42,10 +42,8 @@ export function createStorageGate({ env, identity, vault, host }: GateDeps): Sto
   const leaving = signal(false)
   let newest = 0
 
-  const keyOf: KeySource = async (owner, exists) =>
-    host.hasHostAccountBridge()
-      ? host.requestHostTrainingKey(owner, exists)
-      : browserKey(env, owner, await exists)
+  const keyOf: KeySource = (owner, exists) =>
+    host.hasHostAccountBridge() ? host.requestHostTrainingKey(owner, exists) : browserKey(env, owner, exists)
 
   async function open(): Promise<void> {
     const run = ++newest

@@ -7,14 +7,8 @@ import { belongsTo, STOPWATCH_PREFIX } from './keys.ts'
 import type { Found } from './open-vault.ts'
 import { slotOf } from './slot.ts'
 
-/**
- * Gives the owner's 32 key bytes. With `exists` there is a record, and no new key may be made; whoever has other
- * questions first can ask them while the record is being read.
- */
-export type KeySource = (
-  owner: TrainingOwner,
-  exists: boolean | Promise<boolean>,
-) => Promise<Uint8Array<ArrayBuffer>>
+/** Gives the owner's 32 key bytes. With `exists` there is a record, and no new key may be made. */
+export type KeySource = (owner: TrainingOwner, exists: boolean) => Promise<Uint8Array<ArrayBuffer>>
 
 /** What an earlier version kept outside the vault: as it is stored there, and as the vault takes it. */
 interface LooseEntry {
@@ -36,14 +30,10 @@ export async function findVault(
     if (!current()) throw new Error(message)
   }
   const slot = slotOf(env.databases, owner)
-  const reading = slot.read().then((record) => {
-    confirm()
-    return { record, oldCopy: env.local.get(slot.name) }
-  })
-  const exists = reading.then(({ record, oldCopy }) => record !== null || oldCopy !== null)
-  const [{ record, oldCopy }, keyBytes] = await Promise.all([reading, keyOf(owner, exists), exists])
-  let committed = record
-  const cipher = await createCipher(env, owner, keyBytes)
+  let committed = await slot.read()
+  confirm()
+  const oldCopy = env.local.get(slot.name)
+  const cipher = await createCipher(env, owner, await keyOf(owner, committed !== null || oldCopy !== null))
   confirm()
   const contents = await cipher.unseal(committed ?? oldCopy)
   if (committed !== null && oldCopy !== null && (await cipher.unseal(oldCopy)).json() !== contents.json()) {

@@ -67,7 +67,7 @@ export function createAppCalls(env: TrainingEnv): AppCalls {
       ) {
         throw new Error('APP账号或学校不一致，请重新登录')
       }
-      const create = (await exists) ? 'no' : 'yes'
+      const create = exists ? 'no' : 'yes'
       const reply = await ask('trainingKey', {
         accountId: userId,
         schoolId,
