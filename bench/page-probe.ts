@@ -21,7 +21,7 @@ export interface PageProbe {
   tap(page: Page, selector: string): Promise<number | undefined>
 }
 
-type Watched = {
+type Watched = typeof globalThis & {
   benchTap?: Promise<number>
   /** When the page sets, or has set, this mark. */
   benchMark(name: string): Promise<number>
@@ -39,8 +39,7 @@ export async function watchPages(context: BrowserContext): Promise<PageProbe> {
       if (!marked) unmarked.add(pathname)
       return at
     },
-    marked: (page, name) =>
-      page.evaluate((wanted) => (globalThis as unknown as Watched).benchMark(wanted), name),
+    marked: (page, name) => page.evaluate((wanted) => (globalThis as Watched).benchMark(wanted), name),
     async tap(page, selector) {
       const place = await page.evaluate(placeToTap, selector)
       if (!place) return undefined
@@ -48,9 +47,7 @@ export async function watchPages(context: BrowserContext): Promise<PageProbe> {
       const devtools = await context.newCDPSession(page)
       await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] })
       await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-      const drawn = await page
-        .evaluate(() => (globalThis as unknown as Watched).benchTap)
-        .catch(() => undefined)
+      const drawn = await page.evaluate(() => (globalThis as Watched).benchTap).catch(() => undefined)
       await devtools.detach()
       return drawn
     },
@@ -65,7 +62,7 @@ function watch(): void {
       drawn.port2.postMessage(undefined)
     })
 
-  ;(globalThis as unknown as Watched).benchMark = (name) =>
+  ;(globalThis as Watched).benchMark = (name) =>
     new Promise((resolve) => {
       const look = () => {
         const [entry] = performance.getEntriesByName(name, 'mark')
@@ -82,14 +79,14 @@ function watch(): void {
       const drawn = new Promise<number>((resolve) => {
         afterNextFrame(() => resolve(performance.now() - timeStamp))
       })
-      ;(globalThis as unknown as Watched).benchTap = drawn
+      ;(globalThis as Watched).benchTap = drawn
     },
     true,
   )
 }
 
 async function usableAt(patience: number): Promise<{ at: number; marked: boolean }> {
-  const { benchMark } = globalThis as unknown as Watched
+  const { benchMark } = globalThis as Watched
   const firstFrame = await benchMark('bench-first-frame')
   const usable = await Promise.race([
     benchMark('usable'),
