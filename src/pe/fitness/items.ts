@@ -155,11 +155,7 @@ export const ITEM_DIR: Readonly<Record<MeasuredItem, 'lower' | 'higher'>> = {
 }
 
 /** The items whose results and tables are in milliseconds. */
-export const MS_LOOKUP_ITEMS: ReadonlySet<ItemKey> = new Set([
-  'shuttle_run_50x8_ms',
-  'run_800m_ms',
-  'run_1000m_ms',
-])
+export const MS_LOOKUP_ITEMS: ReadonlySet<ItemKey> = new Set(ITEM_KEYS.filter((item) => UNITS[item] === 'ms'))
 
 /** The items open to single scores from outside, and the unit in which those travel, whatever a page shows. */
 export const SYNC_SCORE_ITEMS = Object.freeze({ run_50m_s: Object.freeze({ unit: 's' }) })

@@ -12,11 +12,11 @@ import {
 } from './header-map.ts'
 import { aliasOf, baseColumnOf, isSubHeadWord, normHeader } from './header-words.ts'
 
-/** A header that opens a group of columns: an item, or else a total. */
+/** A header that opens a group of columns. */
 interface Anchor {
   col: number
   header: string
-  item: ItemKey | null
+  opens: ItemKey | 'total' | 'unknown'
 }
 
 interface SubHead {
@@ -43,51 +43,81 @@ export function buildHeaderMapGeneric(
   const allSubHeads = below.flatMap((word, col) => (isSubHeadWord(word) ? [{ col, word }] : []))
   const colOf: HeaderMap = {}
   const anchors = readHeaderRow(header, colOf)
+  const groups = anchors.map((anchor, i) => {
+    const end = anchors[i + 1]?.col ?? header.length
+    return { anchor, subHeads: allSubHeads.filter(({ col }) => col >= anchor.col && col < end) }
+  })
 
   let anyTwo = false
-  for (const [i, anchor] of anchors.entries()) {
-    const end = anchors[i + 1]?.col ?? header.length
-    const subHeads = allSubHeads.filter(({ col }) => col >= anchor.col && col < end)
-    const { item, col } = anchor
-    if (!item) anyTwo = mapTotal(colOf, anchor, subHeads) || anyTwo
-    else if (subHeads.length === 0) colOf[resultKey(item)] ??= col
+  // A lone "得分" is the total only where no other header says that it is.
+  for (const { anchor, subHeads } of [...groups].sort((a, b) => loneness(a.anchor) - loneness(b.anchor))) {
+    const { opens, col } = anchor
+    if (opens === 'total') anyTwo = mapTotal(colOf, anchor, subHeads) || anyTwo
+    else if (opens === 'unknown') anyTwo ||= subHeads.length > 0
+    else if (subHeads.length === 0) colOf[resultKey(opens)] ??= col
     else {
-      mapItem(colOf, item, { col, word: below[col] ?? '' }, subHeads)
+      mapItem(colOf, opens, { col, word: below[col] ?? '' }, subHeads)
       anyTwo = true
     }
   }
-  const unmapped = unmappedHeaders(header, colOf)
+  const unmapped = unmappedHeaders(header, colOf, anchors)
   if (unmapped.length > 0) colOf.__unmappedCols = unmapped
   return { colOf, anyTwo }
 }
 
 /** The headers whose column is lost. An item's own column may be empty: its results can stand to the right. */
-function unmappedHeaders(row: Row, colOf: HeaderMap): NamedColumn[] {
+function unmappedHeaders(row: Row, colOf: HeaderMap, anchors: readonly Anchor[]): NamedColumn[] {
   const found = Object.entries(colOf).map(([key, col]) => ({ key, col: Number(col) }))
   const isFound = (header: string, col: number) => {
     const item = `${aliasOf(header)}.`
     return found.some((each) => each.col === col || (each.col > col && each.key.startsWith(item)))
   }
+  const goesWithUnknown = (header: string, col: number) =>
+    PAIRED.includes(normHeader(header)) &&
+    anchors.filter((each) => each.col <= col).at(-1)?.opens === 'unknown'
   return Array.from(row, strip)
     .map((header, col) => ({ col, header }))
-    .filter(({ header, col }) => header !== '' && !isBaseWord(header) && !isFound(header, col))
+    .filter(({ header }) => header !== '' && !isBaseWord(header))
+    .filter(({ header, col }) => !isFound(header, col) && !goesWithUnknown(header, col))
 }
 
 /** Maps the base columns and those that stand beside their item, and gives the groups that are left. */
 function readHeaderRow(row: Row, colOf: HeaderMap): Anchor[] {
   const anchors: Anchor[] = []
+  const besideItems = wordsBesideItems(row)
   for (const [col, cell] of row.entries()) {
     const header = normHeader(cell)
     const item = aliasOf(cell)
     const base = baseColumnOf(header, colOf)
     const last = anchors.at(-1)
-    if (item) anchors.push({ col, header, item })
+    const near = PAIRED.includes(header) && last && col - last.col <= PAIR_REACH ? last.opens : 'total'
+    if (item) anchors.push({ col, header, opens: item })
     else if (base) colOf[base] ??= col
-    else if (PAIRED.includes(header) && last?.item && col - last.col <= PAIR_REACH) {
-      take(colOf, ownKey(colOf, last.item, header), col)
-    } else if (TOTAL.test(header)) anchors.push({ col, header, item: null })
+    else if (near !== 'total' && near !== 'unknown') take(colOf, ownKey(colOf, near, header), col)
+    else if (near === 'unknown' && besideItems.has(header)) continue
+    else if (TOTAL.test(header)) anchors.push({ col, header, opens: 'total' })
+    else if (header !== '' && !PAIRED.includes(header) && !isBaseWord(header)) {
+      anchors.push({ col, header, opens: 'unknown' })
+    }
   }
   return anchors
+}
+
+/** The words that stand right behind known items: in such a row an unknown item has them too. */
+function wordsBesideItems(row: Row): ReadonlySet<string> {
+  const words = new Set<string>()
+  let reach = -1
+  for (const [col, cell] of row.entries()) {
+    const header = normHeader(cell)
+    if (PAIRED.includes(header)) {
+      if (col <= reach) words.add(header)
+    } else if (header !== '') reach = aliasOf(cell) ? col + PAIR_REACH : -1
+  }
+  return words
+}
+
+function loneness({ opens, header }: Anchor): number {
+  return opens === 'total' && PAIRED.includes(header) ? 1 : 0
 }
 
 function mapItem(colOf: HeaderMap, item: ItemKey, own: SubHead, subHeads: readonly SubHead[]): void {

@@ -89,6 +89,64 @@ test("a column of a school's own layout that nobody knows is named, and no other
   expect(warnings).toEqual([{ row: 1, msg: expect.stringContaining(named) }])
 })
 
+const OWN_TOTAL = { single: { score: 68.5, grade: '及' } }
+const SIT_AND_REACH = { sit_and_reach_cm: { raw: 10, score: 80, grade: '良' } }
+const SPRINT = { run_50m_s: { raw: 9, score: 80, grade: '良' } }
+
+test.each([
+  {
+    layout: 'scores of unknown items beside them',
+    rows: [
+      '姓名 坐位体前屈 得分 等级 引体向上/仰卧起坐 得分 等级 1000米/800米 得分 等级 总分 总等级',
+      '王浩 10 80 良好 5 0 不及格 4:00 60 及格 68.5 及格',
+    ],
+    items: SIT_AND_REACH,
+    total: OWN_TOTAL,
+    skipped: '2 个列头认不出项目，已跳过这些列：第5列「引体向上/仰卧起坐」、第8列「1000米/800米」——',
+  },
+  {
+    layout: 'an unknown item behind a known one, with sub-heads',
+    rows: [
+      '姓名 50米跑 - - 实心球 - - 总分 总等级',
+      '- 成绩 得分 等级 成绩 得分 等级',
+      '王浩 9 80 良好 5 40 不及格 68.5 及格',
+    ],
+    items: SPRINT,
+    total: OWN_TOTAL,
+    skipped: '第5列「实心球」——',
+  },
+  {
+    layout: 'sub-heads below an unknown item alone',
+    rows: ['姓名 实心球 - 身高 体重 肺活量', '- 成绩 得分', '王浩 5 40 140 40 2000'],
+    items: { height_cm: { raw: 140 }, weight_kg: { raw: 40 }, vital_capacity_ml: { raw: 2000 } },
+    total: {},
+    skipped: '第2列「实心球」——',
+  },
+  {
+    layout: 'a total behind a remark',
+    rows: ['姓名 50米跑 等级 视力 得分', '王浩 9 良好 5.0 68.5'],
+    items: { run_50m_s: { raw: 9, grade: '良' } },
+    total: { single: { score: 68.5 } },
+    skipped: '第4列「视力」——',
+  },
+  {
+    layout: 'a lone score before the total',
+    rows: ['姓名 身高 体重 肺活量 实心球 得分 总分 总等级', '王浩 140 40 2000 5 40 68.5 及格'],
+    items: { height_cm: { raw: 140 }, weight_kg: { raw: 40 }, vital_capacity_ml: { raw: 2000 } },
+    total: OWN_TOTAL,
+    skipped: '第5列「实心球」、第6列「得分」——',
+  },
+])("in a school's own layout every score stays with its item: $layout", (one) => {
+  const cells = one.rows.map((row) => row.split(' ').map((cell) => (cell === '-' ? null : cell)))
+  const { records, warnings } = FitCore.parseGradeSheet(workbookOf('五年级1班', cells), '五年级1班', {
+    headerRow: 0,
+    grade: 5,
+  })
+  expect(records).toMatchObject([{ match: { name: '王浩' }, total: one.total }])
+  expect(records[0]?.items).toEqual(one.items)
+  expect(warnings).toEqual([{ row: 1, msg: expect.stringContaining(one.skipped) }])
+})
+
 test('a row of endless cells is read at once', () => {
   const row = Array.from({ length: 40 }, () => '('.repeat(32_000))
   expect(FitCore.parseNationalSheet(workbookOf('表', [row, []]), '表').errors).toHaveLength(1)

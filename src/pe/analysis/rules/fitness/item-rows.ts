@@ -1,7 +1,7 @@
 import { isSet } from '../../../../kit/plain-data.ts'
 import { isNumber, meanOf } from '../../../fitness/analysis/figures.ts'
 import { type AnalysisRecord, isGradeWord, unheldItem } from '../../../fitness/analysis/record.ts'
-import type { ItemKey } from '../../../fitness/items.ts'
+import { ITEM_DIR, type ItemKey, keysOf } from '../../../fitness/items.ts'
 import { toHundredth, toTenth } from '../../../fitness/rounding.ts'
 import type { FitnessItemStat } from '../../statistics/counts.ts'
 
@@ -26,13 +26,8 @@ export interface Examinee {
   expected: readonly string[] | null
 }
 
-export const TIMING_KEYS: readonly ItemKey[] = [
-  'run_50m_s',
-  'run_800m_ms',
-  'run_1000m_ms',
-  'shuttle_run_50x8_ms',
-  'football_dribble_20m_s',
-]
+/** The items in which less is better. */
+export const TIMING_KEYS: readonly ItemKey[] = keysOf(ITEM_DIR).filter((item) => ITEM_DIR[item] === 'lower')
 
 /** The words shown beside results; the results themselves stay in their storage unit. */
 export const ITEM_UNITS: Readonly<Record<ItemKey, string>> = {
