@@ -10,7 +10,8 @@ import { earlierEntrance, earlierFitness, earlierTraining } from './earlier-resu
 export function mirrorOf(books: Books, school: School, schoolName: string, now: Date): MirrorPayload {
   const booked = (domain: ScoreRow['domain']) =>
     school.classes.flatMap(({ id }) => books.scores.find({ domain, classId: id, batchId: '', project: '' }))
-  const fitnessBatches = [...books.notes.fitnessBatches.values(), ...school.fitnessBatches]
+  // The newest first.
+  const fitnessBatches = [...[...books.notes.fitnessBatches.values()].reverse(), ...school.fitnessBatches]
   const entrance = structuredClone(books.entrance.store())
   const earlierTests = earlierEntrance(school, entrance.std_snapshots, now)
   const training = earlierTraining(school, now)

@@ -3,6 +3,12 @@ import { timeOf } from '../times.ts'
 import { emptyFeed, isDemo } from './empty-feed.ts'
 import { type AnalysisFeed, FEED_FORMAT, FEED_VERSION } from './feed.ts'
 
+export interface FeedFile {
+  feed: AnalysisFeed
+  /** Where the file says that its data are from. */
+  origin: string
+}
+
 /** Counted in characters of the decoded text, before any parsing. */
 export const MAX_FILE_BYTES = 5 * 1024 * 1024
 
@@ -30,11 +36,17 @@ export function validateFeed(value: unknown): true {
 
 /** The feed of a chosen file. It can never pass for another source, and never loses its demo mark. */
 export function feedFromFile(text: string, fileName?: string, now?: number): { feed: AnalysisFeed } {
+  return { feed: readFeedFile(text, fileName, now).feed }
+}
+
+/** As `feedFromFile`, for who has to know more of the file. */
+export function readFeedFile(text: string, fileName?: string, now?: number): FeedFile {
   if (text.length > MAX_FILE_BYTES) throw new Error('文件过大（超过 5MB），请检查是否选错文件')
   const parsed = parse(text)
   validateFeed(parsed)
   const file = parsed as Partial<AnalysisFeed>
-  const originalAt = declaredTime(fieldsOf(file.source))
+  const declared = fieldsOf(file.source)
+  const originalAt = declaredTime(declared)
   const source = { label: '导入数据包', fileName: fileName ?? '', isDemo: isDemo(file), originalAt }
   const feed = emptyFeed('file', source, now)
   feed.identity = file.identity ?? feed.identity
@@ -53,7 +65,7 @@ export function feedFromFile(text: string, fileName?: string, now?: number): { f
   for (const mark of ['incomplete', 'incompleteReason', 'truncated'] as const) {
     if (file.team?.[mark]) Object.assign(feed.team, { [mark]: file.team[mark] })
   }
-  return { feed }
+  return { feed, origin: textOf(declared['kind']) }
 }
 
 function parse(text: string): unknown {

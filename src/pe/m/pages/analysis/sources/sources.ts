@@ -1,6 +1,8 @@
 import { signal } from '@preact/signals'
+import { listOf } from '../../../../../kit/plain-data.ts'
 import { PE_M_SYNTH } from '../../../../analysis/demo/pe-m-synth.ts'
 import type { AnalysisFeed } from '../../../../analysis/feed/feed.ts'
+import { readFeedFile } from '../../../../analysis/feed/feed-file.ts'
 import { PE_M_FEED } from '../../../../analysis/feed/pe-m-feed.ts'
 import type { ComputerReader } from '../computer/computer.ts'
 import { failureText } from '../failure-text.ts'
@@ -94,7 +96,7 @@ export function createSources({ identity, computer, visible, onChosen }: Deps) {
   async function snapshot(requestId: string, address: string): Promise<Selection> {
     const { feed, label, scope } = await computer.read(requestId, address)
     return {
-      feed,
+      feed: oldestFirst(feed),
       label,
       covers: scope,
       madeFor: scope,
@@ -112,8 +114,8 @@ export function createSources({ identity, computer, visible, onChosen }: Deps) {
   async function imported(file: File): Promise<Selection> {
     const most = PE_M_FEED.MAX_FILE_BYTES
     const text = await file.slice(0, (most + 2) * BYTES_PER_UNIT).text()
-    const { feed } = PE_M_FEED.feedFromFile(text, file.name)
-    return { feed, remarks: [`文件：${file.name}`] }
+    const { feed, origin } = readFeedFile(text, file.name)
+    return { feed: origin === 'computer' ? oldestFirst(feed) : feed, remarks: [`文件：${file.name}`] }
   }
 
   return {
@@ -145,4 +147,9 @@ export function createSources({ identity, computer, visible, onChosen }: Deps) {
       if (again && !loading.value) await load({ words: '正在读取最新记录…', renewing: true }, again)
     },
   }
+}
+
+/** A computer lists its newest fitness batch first; every other source, and whatever reads a feed, the oldest. */
+function oldestFirst(feed: AnalysisFeed): AnalysisFeed {
+  return { ...feed, fitness: { ...feed.fitness, batches: [...listOf(feed.fitness?.batches)].reverse() } }
 }
