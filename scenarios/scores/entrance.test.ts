@@ -81,10 +81,10 @@ test('rope skipping for 45 takes some 180 taps on keys that never move, from the
     await tap('save')
   }
   await expect.poll(() => words(page), PATIENT).toEqual(Array(45).fill('电脑已保存'))
-  expect(await rows(page).locator('b', { hasText: '张敏' }).allTextContents()).toEqual([
-    '90126号 张敏',
-    '90145号 张敏',
-  ])
+  const NAMESAKES = ['90126号 张敏', '90145号 张敏']
+  expect(await rows(page).locator('b', { hasText: '张敏' }).allTextContents()).toEqual(NAMESAKES)
+  const atTheComputer = await page.locator('#score-readback-root').textContent()
+  expect(NAMESAKES.filter((name) => !atTheComputer?.includes(name))).toEqual([])
   const { records, std_snapshots } = computer.entrance()
   expect(records.map(({ name, raw }) => [name, raw])).toEqual(names.map((name, turn) => [name, 184 - turn]))
   expect(

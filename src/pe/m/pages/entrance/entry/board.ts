@@ -4,7 +4,7 @@ import { goesBelowZero, isTimed, longRunProject } from '../../../../entrance/sco
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { GradeEntry } from '../../../score-entry/live-grade/board.ts'
 import { judge } from '../../../score-entry/live-grade/judge.ts'
-import type { Pupil } from '../work/pupils.ts'
+import { distinctName, type Pupil } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
 import { scoreOf } from './results.ts'
 
@@ -25,7 +25,7 @@ export function judgeResult(raw: number, project: EntranceProject) {
 
 /** A student's best result, whether the phone or the computer has it; of equal scores the first. */
 export function boardEntry(
-  { refKey: key, name }: Pupil,
+  pupil: Pupil,
   results: { phone: readonly Attempt[]; computer: readonly { raw?: unknown }[] },
   project: EntranceProject,
 ): GradeEntry | undefined {
@@ -37,7 +37,9 @@ export function boardEntry(
   }
   for (const { record } of results.phone) offer(record.raw, scoreOf(record, project))
   for (const { raw } of results.computer) offer(numText(raw), scoreProject(project, raw))
-  return best && { key, name, ...best, judge: judgeResult(best.raw, project) }
+  return (
+    best && { key: pupil.refKey, name: distinctName(pupil), ...best, judge: judgeResult(best.raw, project) }
+  )
 }
 
 export function liveGradeUnit(project: EntranceProject): string {

@@ -4,6 +4,7 @@ import { isReferenceStandard } from '../../../../entrance/scoring/identity.ts'
 import { appliesTo, type EntranceProject } from '../../../../entrance/standard.ts'
 import { LiveGrade } from '../../../score-page/live-grade.tsx'
 import type { EntranceSession } from '../session.ts'
+import { distinctName } from '../work/pupils.ts'
 import { boardEntry, hasBoard, judgeResult, liveGradeUnit } from './board.ts'
 import { smartSeconds } from './results.ts'
 
@@ -26,7 +27,7 @@ export function LiveBoard({ session, project }: { session: EntranceSession; proj
   const pupil = entry.selected.value
   const raw = smartSeconds(entry.text.value, project)
   const typed =
-    pupil && raw !== undefined ? { name: pupil.name, judge: judgeResult(raw, project) } : undefined
+    pupil && raw !== undefined ? { name: distinctName(pupil), judge: judgeResult(raw, project) } : undefined
   if (pupil && typed) last.current = { project, key: pupil.refKey }
   const before =
     last.current.project === project ? entries.find(({ key }) => key === last.current.key) : undefined

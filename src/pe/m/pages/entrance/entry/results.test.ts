@@ -85,6 +85,17 @@ test('a lap below three fifths of the full score, and a deduction, are marked', 
   ])
 })
 
+test('namesakes carry their number on the board', () => {
+  const numbered = (student_uid: string, student_number: string) => ({
+    student_uid,
+    student_number,
+    name: '张敏',
+  })
+  const { all } = pupilsOf([numbered('s1', '26'), numbered('s2', '45')])
+  const results = { phone: [], computer: [{ raw: 8 }] }
+  expect(all.map((pupil) => boardEntry(pupil, results, sprint)?.name)).toEqual(['26号 张敏', '45号 张敏'])
+})
+
 test('a ladder that goes below zero has the key for it, and such a result counts on the board', () => {
   const [pupil] = pupilsOf([{ student_uid: 's1', name: '林一' }]).all
   const entryIn = (of: EntranceProject) =>

@@ -7,7 +7,7 @@ import type { ScoreListSummary } from '../../../score-entry/list/summary.ts'
 import type { ScoreReadbackContext } from '../../../score-entry/readback/merge.ts'
 import { shownValue } from '../entry/results.ts'
 import type { Exam } from '../opening/exam.ts'
-import { type Pupil, sexOf } from '../work/pupils.ts'
+import { distinctName, type Pupil, sexOf } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
 
 /** A large class, with some second attempts. */
@@ -17,12 +17,12 @@ export const LISTED_AT_ONCE = 60
 export const statusText = ({ qid }: Attempt, verdict: Verdict): string =>
   statusLabels[qid ? verdict : 'local']
 
+/** Without a name: the roster's is shown. */
 export function listRecord(attempt: Attempt, project: EntranceProject, state: Verdict): ScoreListRecord {
   const { student_uid, name } = attempt.record
   const { text, unit } = shownValue(attempt.record, project)
   return {
     studentUid: student_uid || name,
-    name,
     raw: text,
     unit,
     state,
@@ -65,7 +65,7 @@ export function readbackContext(
     project: project?.project_id ?? '',
     projectLabel: project?.name,
     unit: project?.unit,
-    students: pupils.all.map(({ refKey, name }) => ({ student_uid: refKey, name })),
+    students: pupils.all.map((pupil) => ({ student_uid: pupil.refKey, name: distinctName(pupil) })),
     owner: config.owner,
     local: config.__local === true,
   }
