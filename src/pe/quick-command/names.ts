@@ -18,9 +18,52 @@ const SAME_SOUND = 90
 /** The weakest hit that may write a record: initials and near sounds never do. */
 const PART_OF_NAME = 88
 
+/** A longer text holds more than a name. */
+const LONGEST_BARE_NAME = 3
+
+/** Never a part of the name beside them, whatever they sound like with it. */
+const AROUND_NAMES = /今天|同学/g
+
 /** The one student whom a name means. Nobody is guessed: equally good hits are all given back. */
 export function resolveStudent(token: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
   return bestOf(hitsFor(trimmed(token), roster, matcher))
+}
+
+/**
+ * The one student whom a text names among other words: 今天王浩宇, or 王浩宇同学又. The matcher would cut it into twos
+ * and threes, and find 王浩 in it. Whole names that stand side by side are all given back.
+ */
+export function studentIn(text: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
+  if (trimmed(text).length <= LONGEST_BARE_NAME) return resolveStudent(text, roster, matcher)
+  const said = trimmed(text).replace(AROUND_NAMES, ' ')
+  const lengths = new Set(mapsIn(roster).map(({ name }) => trimmed(name).length))
+  const names = [...lengths].flatMap((length) =>
+    Array.from({ length: said.length - length + 1 }, (_, from) => said.slice(from, from + length)).flatMap(
+      (piece, from) => {
+        if (!piece || piece.includes(' ')) return []
+        const hits = hitsFor(piece, roster, matcher).filter((hit) => isWholeName(piece, hit))
+        return hits.map((hit) => ({ ...hit, from, to: from + length }))
+      },
+    ),
+  )
+  const meant = names.filter((one) => !names.some((other) => takesOver(other, one)))
+  const [student, ...others] = new Set(meant.map((hit) => hit.student))
+  if (!student) return resolveStudent(text, roster, matcher)
+  return others.length > 0
+    ? { status: 'ambiguous', candidates: [student, ...others] }
+    : { status: 'ok', student }
+}
+
+interface Place extends Hit {
+  from: number
+  to: number
+}
+
+/** Of two names that share characters the longer around the shorter is meant, else the one that is written so. */
+function takesOver(other: Place, one: Place): boolean {
+  const holds = (a: Place, b: Place) => a.from <= b.from && a.to >= b.to && a.to - a.from > b.to - b.from
+  const meet = other.from < one.to && one.from < other.to
+  return holds(other, one) || (meet && other.score > one.score && !holds(one, other))
 }
 
 /** Whom a text begins with, and the words after that name. Several share the name when `found` is ambiguous. */
@@ -62,10 +105,13 @@ export function namedFirst(mixed: string, roster: Roster, matcher?: NameMatcher)
   return undefined
 }
 
-/** Whether the words after one name go on with another: 甲和乙, 甲、乙 or 甲乙. */
+/** Whether the words after one name go on with another: 甲和乙, 甲、乙, 甲乙, or 甲加2分，乙 before a further word. */
 export function goesOnWithName(rest: string, roster: Roster, matcher?: NameMatcher): boolean {
   const joined = rest.replace(/^[和与、]/, '')
-  if (mapsIn(roster).some(({ name }) => trimmed(name) && joined.startsWith(trimmed(name)))) return true
+  const clauses = [joined, ...rest.split(/[，,；;]/).slice(1)]
+  const isNamedFirst = ({ name }: QuickRosterEntry) =>
+    trimmed(name) !== '' && clauses.some((clause) => clause.startsWith(trimmed(name)))
+  if (mapsIn(roster).some(isNamedFirst)) return true
   // Without a word between them, 认真 would be whoever sounds like it.
   return joined !== rest && namedFirst(joined, roster, matcher) !== undefined
 }

@@ -4,7 +4,7 @@ import type { ParseResult, QuickAction, StudentAction, StudentSlot } from './com
 import { commandOf } from './confirm-card.ts'
 import { HINT_LINES } from './examples.ts'
 import { freshId } from './fresh-id.ts'
-import { besideNames, goesOnWithName, namedFirst, resolveStudent } from './names.ts'
+import { besideNames, goesOnWithName, namedFirst, studentIn } from './names.ts'
 import type { QuickContext, QuickRosterEntry } from './roster.ts'
 import { projectIn, readSentence, reasonIn, type Sentence } from './sentences.ts'
 import { timerFor } from './timers.ts'
@@ -28,8 +28,14 @@ const OTHERWISE: Record<Exclude<Sentence['form'], 'timer'>, RegExp> = {
   // A reason may hold a denial, as in 不认真, but not end in one.
   points: /(?:没有?|未|不(?:能|要|用|该|应该|可以)?)$/,
   // 没什么进步, 没有明显进步: here the denial does not stand last.
-  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$/,
+  // 有待提高 and 不再下降 tell of no change.
+  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$|(?:有待|需要|继续|不再)(?:进一步|明显)?$/,
 }
+
+const UNWELL = /不太?舒服|不适/g
+
+/** Nobody gives a reason for being there: other words than these tell of something else, as in 快到了 or 奶奶来了. */
+const BESIDE_PRESENT = /已经?|刚[刚才]?|也|同学|小朋友|[按准]时|正常|终于|现在|早上|今[日早]|[本这]节课|\s/g
 
 /** What a sentence asks for: a command to confirm, one that waits for its student, or a refusal. Writes nothing. */
 export function parse(input: unknown, context?: QuickContext | null): ParseResult {
@@ -73,10 +79,17 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
 }
 
 /** The patterns take whatever stands around a name for a part of it: 王浩宇没到 would mark him present. */
-function meansOtherwise({ form, who }: Exclude<Sentence, About<'timer'>>, reading: Reading): boolean {
-  const said = who.replaceAll('今天', '')
-  const isOtherwise = (words: string) => OTHERWISE[form].test(words)
-  return isOtherwise(said) && isOtherwise(besideNames(said, reading.students, reading.matcher))
+function meansOtherwise(sentence: Exclude<Sentence, About<'timer'>>, reading: Reading): boolean {
+  const said = sentence.who.replaceAll('今天', '')
+  const beside = (words: string) => besideNames(words, reading.students, reading.matcher)
+  if (sentence.form === 'attendance' && sentence.status === '到') {
+    const others = beside(said)
+    // Where nobody is named, the teacher is asked who is meant.
+    if (others !== said && others.replace(BESIDE_PRESENT, '')) return true
+  }
+  const isOtherwise = (words: string) => OTHERWISE[sentence.form].test(words)
+  const claimed = said.replace(UNWELL, '')
+  return isOtherwise(claimed) && isOtherwise(beside(claimed))
 }
 
 function needStudent(
@@ -84,7 +97,7 @@ function needStudent(
   reading: Reading,
   actionFor: (slot: StudentSlot) => StudentAction,
 ): ParseResult {
-  const found = resolveStudent(name, reading.students, reading.matcher)
+  const found = studentIn(name, reading.students, reading.matcher)
   if (found.status === 'ok') return executable(actionFor(found))
   const candidates = found.status === 'ambiguous' ? found.candidates : []
   return parked(actionFor({ status: found.status, raw: name }), name, reading, candidates)
