@@ -52,9 +52,10 @@ export function createEditor({ store, ask }: Deps): Editor {
   /** The typed rows; throws with what keeps them from being saved. */
   function typedRows(name: string): RosterImportRow[] {
     if (!name || !text.peek().trim()) throw new Error('请填写班级名称和名单。')
-    const { ok, rows, issues } = PE_M_ROSTER_IMPORT.parseManual(text.peek(), name)
-    if (!ok) throw new Error(issues.slice(0, MOST_ISSUES).join('；'))
     const stored = store.rowsOf(name)
+    const knownGrades = stored.flatMap(({ grade }) => grade ?? [])
+    const { ok, rows, issues } = PE_M_ROSTER_IMPORT.parseManual(text.peek(), name, knownGrades)
+    if (!ok) throw new Error(issues.slice(0, MOST_ISSUES).join('；'))
     if (stored.length > 0 && !isAsLoaded(name)) throw new Error(`${CHANGED}。`)
     if (rows.some((row) => !row.number && stored.some((old) => old.number && old.name === row.name))) {
       throw new Error('已有学生带学号，请保留原行的学号再保存，避免成绩关联错人。')

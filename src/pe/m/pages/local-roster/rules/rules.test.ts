@@ -29,6 +29,9 @@ test.each([
   ['\t3. 小明 男', '|3. 小明 男||'],
   ['01,小明,男', '01|小明|男|'],
   ['学号\t姓名\t性别\n01\t小明\t男', '01|小明|男|'],
+  ['姓名\t学号\t性别\n小明\t01\t男', '01|小明|男|'],
+  ['小明,01', '01|小明||'],
+  ['\t01\t男', '|01|男|'],
 ])('the typed line %j is read, and reads the same once it was saved', (line, fields) => {
   const { rows } = parseManual(line, '一班')
   expect(rows.map(({ number, name, gender, grade }) => [number, name, gender, grade].join('|'))).toEqual([
@@ -40,6 +43,7 @@ test.each([
 test.each([
   ['\n1,2,3,4,5', '第 2 行：每人最多填写'],
   ['小明,男,15', '第 1 行：年级请填'],
+  ['小明,男,五', '第 1 行：年级请填'],
   ['\n三（2）班名单\n小明', '第 2 行：这是标题，不是学生姓名'],
   ['1班\n小明', '第 1 行：这是标题，不是学生姓名'],
   ['三（2）班名单\t\t\t\n01\t小明\t男\t五年级', '第 1 行：这是标题，不是学生姓名'],
@@ -67,6 +71,18 @@ test('a table is read from its header on, whatever its columns and classes are c
   expect(check([['']], '一班').issues).toEqual(['没有读到可导入的学生'])
   expect(check([['姓名'], ['甲']]).issues[0]).toContain('表：缺少“姓名”列')
   expect(check([['姓名', '名字'], ['甲']], '一班').issues).toEqual(['表：重复的身份列 name'])
+})
+
+test('a class from a file can be edited by hand, with its grades and with names that its columns broke', () => {
+  const file = [
+    ['姓名', '年级'],
+    ['欧阳\n锦程', '五'],
+    ['Li\r\nMing', '2023级'],
+  ]
+  const { rows } = check(file, '一班')
+  expect(rows.map(({ name }) => name)).toEqual(['欧阳锦程', 'Li Ming'])
+  const text = savedText(merge([], rows, () => 'u'))
+  expect(parseManual(text, '一班', ['五', '2023级'])).toMatchObject({ ok: true, rows })
 })
 
 test('who stays keeps the uid; who gains a number gets a new one; other classes are left alone', () => {

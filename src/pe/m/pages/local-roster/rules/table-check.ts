@@ -89,7 +89,7 @@ function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRo
     if (head.indexOf(field) !== head.lastIndexOf(field)) issues.push(`${title}：重复的身份列 ${field}`)
   }
   return table.grid.flatMap((cells, index) => {
-    const cell = (field: Field) => cells[head.indexOf(field)]?.trim() ?? ''
+    const cell = (field: Field) => inOneLine(cells[head.indexOf(field)] ?? '')
     if (index <= top || !holdsText(cells) || isNameHeader(cell('name'))) return []
     const row = {
       name: cell('name'),
@@ -100,6 +100,15 @@ function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRo
     }
     return [{ row, place: `${title}第 ${index + 1} 行：` }]
   })
+}
+
+/** Narrow columns break a name in two, and a typed list has one student a line. */
+function inOneLine(text: string): string {
+  const [first = '', ...others] = text.trim().split(/\s*[\r\n]+\s*/)
+  return others.reduce((before, after) => {
+    const isLatin = /\p{Script=Latin}$/u.test(before) && /^\p{Script=Latin}/u.test(after)
+    return before + (isLatin ? ' ' : '') + after
+  }, first)
 }
 
 const holdsText = (cells: readonly string[]) => cells.some((text) => text.trim())

@@ -7,8 +7,15 @@ const GRADE =
 
 const HEADER = ['学号', '姓名', '班级', '性别', '年级']
 
-/** Reads a list of one student a line, all of one class: typed, or copied from a chat or a spreadsheet. */
-export function parseManual(text: string, className: string): RosterReview {
+/**
+ * Reads a list of one student a line, all of one class: typed, or copied from a chat or a spreadsheet. `knownGrades`
+ * are those that the class has already: files write them in ways that nobody would type.
+ */
+export function parseManual(
+  text: string,
+  className: string,
+  knownGrades: readonly string[] = [],
+): RosterReview {
   const issues: string[] = []
   const grid = [HEADER]
   for (const [index, line] of text.split(/\r?\n/).entries()) {
@@ -19,10 +26,14 @@ export function parseManual(text: string, className: string): RosterReview {
       refuse('每人最多填写学号、姓名、性别、年级四项')
       continue
     }
-    const [number = '', name = '', gender = '', grade = ''] = beginsWithNumber(cells) ? cells : ['', ...cells]
+    const [first = '', second = '', gender = '', grade = ''] = beginsWithNumber(cells)
+      ? cells
+      : ['', ...cells]
+    const [number, name] = isNameFirst(first, second) ? [second, first] : [first, second]
     // From a spreadsheet it comes with the empty cells beside it.
     if (isTitle(name || number, className)) refuse('这是标题，不是学生姓名')
-    if (grade && !GRADE.test(grade)) refuse('年级请填“五年级”“初二”“高一”或“大一”等')
+    if (grade && !GRADE.test(grade) && !knownGrades.includes(grade))
+      refuse('年级请填“五年级”“初二”“高一”或“大一”等')
     grid.push([number, name, className, gender, grade])
   }
   return issues.length > 0 ? reviewOf([], issues) : parse({ tables: [{ name: '手填名单', grid }] }, className)
@@ -46,6 +57,10 @@ function chatCells(text: string): string[] {
 function beginsWithNumber({ length, 1: second, 2: third }: readonly string[]): boolean {
   return length === 4 || (length === 3 && isGender(third)) || (length === 2 && !isGender(second))
 }
+
+/** Many lists have the name before the number. */
+const isNameFirst = (first: string, second: string) =>
+  /^\d+$/.test(second) && first !== '' && !/\d/.test(first)
 
 const isTitle = (name: string, className: string) =>
   name.includes('名单') || normClass(name) === normClass(className)
