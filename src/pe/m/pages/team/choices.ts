@@ -3,8 +3,9 @@ import { defaultSessionId } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { addressOfTeam } from './opening/address.ts'
 import type { Editor } from './scores/editor.ts'
+import { eventLabel } from './scores/values.ts'
 import { openSheet } from './work/open-sheet.ts'
-import { hasInput, type Tab, type TeamWork } from './work/state.ts'
+import { eventsWithInput, hasInput, type Tab, type TeamWork } from './work/state.ts'
 
 const UNSAVED = '训练队草稿保存失败，请勿关闭页面'
 
@@ -13,6 +14,11 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
   const { env, sheet, work, notice, edit, showBlocked } = desk
   const isFree = () => desk.ready() && !sheet.peek().task
   const hasAnyDraft = () => hasInput(work.peek()) || desk.stopwatch.isOpen()
+  /** Other events' lists are out of sight. */
+  const waiting = () => {
+    const events = eventsWithInput(work.peek()).map(eventLabel).join('、')
+    return events && `（${events}）`
+  }
   const turnTo = (choice: Partial<TeamWork>, unsaved?: string) => {
     notice.value = ''
     edit({ ...work.peek(), ...choice }, unsaved)
@@ -22,7 +28,8 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
     chooseTeam(id: string) {
       const team = desk.channel.teams.find((one) => one.id === id)
       if (!isFree() || !team || id === sheet.peek().team.id) return
-      if (hasAnyDraft()) return showBlocked('当前队伍还有计时、考勤或成绩草稿，请先提交后再切换队伍')
+      if (hasAnyDraft())
+        return showBlocked(`当前队伍还有计时、考勤或成绩草稿${waiting()}，请先提交后再切换队伍`)
       // An unconfirmed request waits among its own team's.
       if (work.peek().attRetry) edit({ ...work.peek(), attRetry: null })
       sheet.value = openSheet(desk, { team })
@@ -35,7 +42,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
       if (!isFree() || tab === work.peek().tab) return
       // The stopwatch stands on the score tab: a timing must not bar the way to itself.
       const isHeld = tab === 'record' ? hasInput(work.peek()) : hasAnyDraft()
-      if (isHeld) return showBlocked('当前页面还有计时、考勤或成绩草稿，请先提交后再切换页面')
+      if (isHeld) return showBlocked(`当前页面还有计时、考勤或成绩草稿${waiting()}，请先提交后再切换页面`)
       if (tab === 'attend') editor.startOver()
       turnTo({ tab })
     },
@@ -43,14 +50,16 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
     chooseDate(date: string) {
       if (!isFree() || date === work.peek().date) return
       if (!date) return showBlocked('日期不能为空，已保留原训练日期')
-      if (hasAnyDraft()) return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换日期')
+      if (hasAnyDraft()) return showBlocked(`当前还有考勤或成绩草稿${waiting()}，请先提交后再切换日期`)
       turnTo({ date, sessionId: defaultSessionId(sheet.peek().team, date, env.clock.now()) }, UNSAVED)
+      // From today the page goes on with the days, as after an opening.
+      if (date === desk.today.peek()) sheet.value = { ...sheet.peek(), date: '', opened: work.peek() }
     },
 
     chooseSession(sessionId: string) {
       if (!isFree() || sessionId === work.peek().sessionId) return
       if (work.peek().sessionId && hasAnyDraft()) {
-        return showBlocked('当前还有考勤或成绩草稿，请先提交后再切换课次')
+        return showBlocked(`当前还有考勤或成绩草稿${waiting()}，请先提交后再切换课次`)
       }
       turnTo({ sessionId }, UNSAVED)
       // Marks that were made before the session was chosen would replace what it was sent.

@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
+import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { CHANGED_ELSEWHERE } from '../../recording/drafted-state.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
@@ -8,11 +9,12 @@ import type { PageLife } from '../../recording/page-life.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { Channel } from './channel.ts'
 import type { Member } from './opening/teams.ts'
-import { withSentMarks } from './work/sent-calls.ts'
+import { withoutSentMarks, withSentMarks } from './work/sent-calls.ts'
 import type { Sheet } from './work/sheet.ts'
 import type { TeamWork } from './work/state.ts'
 
 const REFUSAL_MS = 2400
+const AS_SENT_MS = 6000
 
 export interface DeskDeps {
   env: Env
@@ -31,8 +33,10 @@ export interface DeskDeps {
 export interface Desk extends DeskDeps {
   sheet: Signal<Sheet>
   work: ReadonlySignal<TeamWork>
-  /** The cloud's day when the page was last looked at. */
+  /** The day, as the channel counts it, when the page was last looked at. */
   today: Signal<string>
+  /** Work keeps the page on its day, or has done so since the page was last shown or has sent. */
+  held: Signal<boolean>
   submitting: Signal<boolean>
   /** Whose leave is being entered. */
   leaveOf: Signal<Member | undefined>
@@ -40,6 +44,8 @@ export interface Desk extends DeskDeps {
   notice: Signal<string>
   message: ReadonlySignal<Message | undefined>
   say: Say
+  /** Takes away what was said. */
+  hush(): void
   /** Whether a tap may change anything now. It may turn the page to another day first: look at the work after it. */
   ready(): boolean
   /** Shows the change, and says `unsaved` when it could not be kept. */
@@ -49,6 +55,9 @@ export interface Desk extends DeskDeps {
   /** Says why something was not done. */
   showBlocked(text: string): void
 }
+
+export const dayNow = ({ env, channel }: Pick<DeskDeps, 'env' | 'channel'>): string =>
+  channel.byHalfDay ? cloudDay(env.clock.now()) : localDate(env.clock)
 
 export function createDesk(deps: DeskDeps, first: Sheet): Desk {
   const sheet = signal(first)
@@ -66,12 +75,14 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     ...deps,
     sheet,
     work: computed(() => sheet.value.work.value),
-    today: signal(cloudDay(deps.env.clock.now())),
+    today: signal(dayNow(deps)),
+    held: signal(false),
     submitting,
     leaveOf: signal(),
     notice: signal(first.notice || deps.channel.notice),
     message,
     say,
+    hush,
     showBlocked,
     ready: () => !submitting.peek() && deps.life.holds(),
     edit,
@@ -80,8 +91,13 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
       const before = work.peek()
       const begun = withSentMarks(before, team)
       const broughtIn = begun.marks.size - before.marks.size
-      edit(change(begun))
-      if (broughtIn > 0 && !trouble.peek()) say('warn', `已带入刚才提交的 ${broughtIn} 人，请核对`)
+      const changed = change(begun)
+      // The mark that brings the others in is shown in any case: its tap would seem lost.
+      const next = begun === before ? withoutSentMarks(changed, team) : changed
+      edit(next)
+      if (trouble.peek()) return
+      if (broughtIn > 0) say('warn', `已带入刚才提交的 ${broughtIn} 人，请核对`)
+      if (next !== changed) say('ok', '和刚才提交的一样，不用再提交', { ms: AS_SENT_MS })
     },
   }
 }

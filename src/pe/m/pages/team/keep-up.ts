@@ -1,7 +1,6 @@
-import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import { onReturn } from '../../recording/on-return.ts'
 import { contextLine } from './attendance/context-line.ts'
-import type { Desk } from './desk.ts'
+import { type Desk, dayNow } from './desk.ts'
 import { openSheet } from './work/open-sheet.ts'
 import { hasInput, hasWork } from './work/state.ts'
 
@@ -12,13 +11,17 @@ const TOLD_MS = 6000
  * before the first thing that is done on it. What the teacher has chosen stays.
  */
 export function keepUpWithTime(desk: Desk): Desk {
-  const { env, life, sheet, work } = desk
+  const { channel, life, sheet, work, today, held } = desk
+  const isBusy = () =>
+    hasWork(work.peek()) ||
+    hasInput(work.peek()) ||
+    desk.leaveOf.peek() !== undefined ||
+    desk.stopwatch.isOpen()
 
   const turn = () => {
     const now = work.peek()
     const { opened, task } = sheet.peek()
-    const isIdle = !hasWork(now) && !hasInput(now) && !desk.leaveOf.peek() && !desk.stopwatch.isOpen()
-    if (task || !isIdle || now.date !== opened.date) return
+    if (task || held.peek() || now.date !== opened.date) return
     const next = openSheet(desk, sheet.peek())
     const { date, sessionId, attSession } = next.opened
     const isSame = sessionId === now.sessionId && attSession === now.attSession
@@ -29,11 +32,21 @@ export function keepUpWithTime(desk: Desk): Desk {
   }
   const ready = () => {
     if (!desk.ready()) return false
-    desk.today.value = cloudDay(env.clock.now())
+    const day = dayNow(desk)
+    // What was said yesterday would hide on which day the page stands.
+    if (day !== today.peek()) desk.hush()
+    today.value = day
+    // A correction empties a list before it fills it again, for the same day. Not in the cloud, which asks the teacher
+    // to clear the marks of an earlier day before going on.
+    held.value = isBusy() || (held.peek() && !channel.byHalfDay)
     turn()
     return true
   }
 
-  onReturn(env.page, life, ready)
+  held.value = isBusy()
+  onReturn(desk.env.page, life, () => {
+    held.value = isBusy()
+    ready()
+  })
   return { ...desk, ready }
 }

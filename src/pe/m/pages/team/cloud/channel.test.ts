@@ -1,31 +1,8 @@
 import { expect, test } from 'vitest'
-import { testCloud } from '../../../../../../stand-ins/cloud/testing.ts'
-import { marks } from '../../../../../../stand-ins/cloud/training/tables.ts'
 import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
-import { cloudDay, DAY_MS } from '../../../../../kit/time/cloud-days.ts'
-import { pairedPhone } from '../../../recording/testing/open-recording.ts'
-import { openCloudTeam } from '../testing/open-team.ts'
+import { coach } from '../testing/open-team.ts'
 
 const BATCH = '/attendance/batch-session-v2'
-
-/** Nine in the morning, on a day that the cloud has no marks of yet. */
-async function coach() {
-  const cloud = await testCloud()
-  const now = Date.parse(`${cloudDay(Date.now() - 2 * DAY_MS)}T09:00:00+08:00`)
-  cloud.withWorld(({ db }) => db(marks).removeWhere(() => true))
-  const world = await pairedPhone({
-    now,
-    fetch: (url, init) => fetch(url.replace(CLOUD_API, cloud.origin), init),
-  })
-  const token = cloud.control.tokenFor()
-  return {
-    world,
-    control: cloud.control,
-    open: (signing?: Parameters<typeof openCloudTeam>[2]) => openCloudTeam(world, token, signing),
-    stored: () => cloud.withWorld(({ db }) => db(marks).all()),
-    posts: () => world.phone.network.sent.filter(({ url }) => url.includes('batch')).length,
-  }
-}
 
 test('no earlier request is offered while a correction of it is unconfirmed', async () => {
   const { open, control, stored } = await coach()

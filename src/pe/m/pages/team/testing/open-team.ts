@@ -1,6 +1,10 @@
+import { testCloud } from '../../../../../../stand-ins/cloud/testing.ts'
+import { marks } from '../../../../../../stand-ins/cloud/training/tables.ts'
+import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
+import { cloudDay, DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { createTeamCloud } from '../../../../team-cloud/create-team-cloud.ts'
 import type { SheetAction } from '../../../hub/mhub-api.ts'
-import { openAnyPage, type World } from '../../../recording/testing/open-recording.ts'
+import { openAnyPage, pairedPhone, type World } from '../../../recording/testing/open-recording.ts'
 import type { Channel } from '../channel.ts'
 import { openCloudChannel } from '../cloud/channel.ts'
 import { placeOf } from '../opening/place.ts'
@@ -18,6 +22,26 @@ export async function openTeam(world: World, search = '?mode=local') {
   const channel = await world.run(openComputerChannel({ ...parts, life }))
   parts.hub.mountChrome()
   return pageOver({ tab, parts: { ...parts, life } }, channel)
+}
+
+/** A phone at nine in the morning, on a day that the cloud has no marks of yet. */
+export async function coach() {
+  const cloud = await testCloud()
+  const now = Date.parse(`${cloudDay(Date.now() - 2 * DAY_MS)}T09:00:00+08:00`)
+  cloud.withWorld(({ db }) => db(marks).removeWhere(() => true))
+  const world = await pairedPhone({
+    now,
+    fetch: (url, init) => fetch(url.replace(CLOUD_API, cloud.origin), init),
+  })
+  const token = cloud.control.tokenFor()
+  return {
+    world,
+    cloud,
+    control: cloud.control,
+    open: (signing?: CloudSigning) => openCloudTeam(world, token, signing),
+    stored: () => cloud.withWorld(({ db }) => db(marks).all()),
+    posts: () => world.phone.network.sent.filter(({ url }) => url.includes('batch')).length,
+  }
 }
 
 interface CloudSigning {
@@ -45,9 +69,9 @@ function pageOver({ tab, parts }: Opened, channel: Channel) {
   const stopwatch = { isOpen: () => false, lastResult: () => null }
   const questions: string[] = []
   const hub = {
-    async sheet(_: string, [first]: readonly SheetAction[]) {
-      questions.push(first?.hint ?? '')
-      return 'all'
+    async sheet(_: string, actions: readonly SheetAction[]) {
+      questions.push(actions[0]?.hint ?? '')
+      return actions.some(({ k }) => k === 'clear') ? 'clear' : 'all'
     },
   }
   const session = typeof place !== 'string' && createSession({ ...parts, hub, channel, stopwatch }, place)

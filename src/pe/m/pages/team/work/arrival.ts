@@ -4,7 +4,7 @@ import { defaultSessionId, isSessionGone } from '../attendance/sessions.ts'
 import type { Channel } from '../channel.ts'
 import { type Place, taskSession } from '../opening/place.ts'
 import { eventLabel } from '../scores/values.ts'
-import { freshWork, hasWork, shownList, type TeamWork, withdrawnEvents } from './state.ts'
+import { eventsWithInput, freshWork, hasWork, shownList, type TeamWork, withdrawnEvents } from './state.ts'
 
 export interface Circumstances {
   now: number
@@ -52,7 +52,10 @@ function underTask(work: TeamWork, task: NonNullable<Place['task']>): TeamWork {
   }
 }
 
+/** What waits is shown first: out of sight it would keep the page on its day, and other results would join it there. */
 function firstEvent(work: TeamWork, offered: readonly string[], recent: readonly string[]): string {
+  const waiting = eventsWithInput(work).filter((key) => offered.includes(key))
+  if (waiting[0]) return waiting.includes(work.event) ? work.event : waiting[0]
   const { pending, rawValue } = shownList(work)
   const isOpen = !work.eventChosen && pending.length === 0 && rawValue === ''
   const event = (isOpen && recent.find((key) => offered.includes(key))) || work.event

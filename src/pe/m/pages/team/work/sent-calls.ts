@@ -1,3 +1,4 @@
+import { sameData } from '../../../../../kit/text/canonical-text.ts'
 import { memberById, type Team } from '../opening/teams.ts'
 import type { SentCall, TeamWork } from './state.ts'
 
@@ -31,5 +32,17 @@ export function withSentMarks(work: TeamWork, team: Team): TeamWork {
     ...work,
     marks: new Map([...sentMarks(work, team), ...work.marks]),
     sentCalls: work.sentCalls.map((one) => (one === call ? { ...one, carried: true } : one)),
+  }
+}
+
+/** The work without marks that are just those that were sent: there is nothing to submit. */
+export function withoutSentMarks(work: TeamWork, team: Team): TeamWork {
+  const call = work.sentCalls.find(isOf(work))
+  if (!call || !sameData(Object.fromEntries(work.marks), Object.fromEntries(sentMarks(work, team))))
+    return work
+  return {
+    ...work,
+    marks: new Map(),
+    sentCalls: work.sentCalls.map((one) => (one === call ? { ...one, carried: false } : one)),
   }
 }

@@ -104,7 +104,8 @@ export const hasUnappliedScore = ({ selectedMemberId, editingIndex, rawValue }: 
 
 const hasResults = ({ pending, rawValue }: EventList) => pending.length > 0 || rawValue.trim() !== ''
 
-const eventsWithInput = ({ lists }: TeamWork): string[] =>
+/** The events with results that wait to be sent, or with an entry that was begun. */
+export const eventsWithInput = ({ lists }: TeamWork): string[] =>
   [...lists].flatMap(([event, list]) => (hasResults(list) || hasUnappliedScore(list) ? [event] : []))
 
 /** Whether anything was entered that belongs to this team, day and session. */

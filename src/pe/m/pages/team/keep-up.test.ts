@@ -1,0 +1,140 @@
+import { describe, expect, test } from 'vitest'
+import { records } from '../../../../../stand-ins/cloud/training/tables.ts'
+import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
+import { cloudDay } from '../../../../kit/time/cloud-days.ts'
+import { pairedPhone } from '../../recording/testing/open-recording.ts'
+import { earlierDayLine } from './attendance/context-line.ts'
+import { dayNow } from './desk.ts'
+import { coach, openTeam } from './testing/open-team.ts'
+
+const HOUR_MS = 3_600_000
+
+/** Each with who is absent by day, and with the results as day and value. */
+const ways = {
+  async computer() {
+    const world = await pairedPhone({ now: '2026-07-06T09:00' })
+    world.computer.school.teams.sessions.length = 0
+    const sent = (type: string) => world.computer.inbox.records().filter((record) => record.type === type)
+    return {
+      world,
+      open: () => openTeam(world),
+      absent: () =>
+        Object.fromEntries(
+          sent('team_attend').map(({ data }) => {
+            const { date, absent } = fieldsOf(data)
+            return [date, mapsIn(absent).map(({ member_id }) => member_id)]
+          }),
+        ),
+      results: () =>
+        sent('team_record').map(({ data }) => {
+          const { date, rows } = fieldsOf(data)
+          return [date, ...mapsIn(rows).map(({ rawInput }) => Number(rawInput))]
+        }),
+    }
+  },
+  async cloud() {
+    const { world, cloud, open, stored } = await coach()
+    cloud.withWorld(({ db }) => db(records).removeWhere(() => true))
+    return {
+      world,
+      open,
+      absent: () => {
+        const rows = stored().filter(({ status }) => status === 'absent')
+        const on = (day: string) => rows.filter(({ date }) => date === day).map(({ athleteId }) => athleteId)
+        return Object.fromEntries(rows.map(({ date }) => [date, on(date)]))
+      },
+      results: () =>
+        cloud.withWorld(({ db }) => db(records).all()).map(({ date, score }) => [cloudDay(date), score]),
+    }
+  },
+}
+
+describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) => {
+  async function afternoon() {
+    const way = await ways[name]()
+    const { clock } = way.world.phone
+    clock.setWall(clock.now() + 7 * HOUR_MS)
+    const page = await way.open()
+    const { session, member } = page
+    return {
+      ...way,
+      ...page,
+      today: () => dayNow(session),
+      ids: (...at: number[]) => at.map((one) => member(one).member_id),
+      mark: (at: number) => session.marking.toggleAttend(member(at)),
+      clear: (at: number) => way.world.run(session.marking.statusMenu(member(at))),
+      submit: () => way.world.run(session.sending.submitAll()),
+      async sleep() {
+        page.tab.hide()
+        clock.setWall(clock.now() + 16 * HOUR_MS)
+        page.tab.show()
+        await clock.advance(1000)
+      },
+    }
+  }
+
+  test('a mark that was a mistake after sending holds nothing', async () => {
+    const { today, ids, mark, clear, submit, sleep, absent, session } = await afternoon()
+    const first = today()
+    mark(0)
+    mark(1)
+    await submit()
+    mark(3)
+    await clear(3)
+    expect(session.work.value.marks.size).toBe(0)
+    await sleep()
+    mark(4)
+    await submit()
+    expect(absent()).toEqual({ [first]: ids(0, 1), [today()]: ids(4) })
+  })
+
+  test('a result that waited is corrected for its own day, or as one of today in the cloud', async () => {
+    const { today, enter, submit, sleep, results, session } = await afternoon()
+    const first = today()
+    session.choices.chooseTab('record')
+    enter(0, '14.1')
+    await sleep()
+    session.editor.undoRecent()
+    enter(0, '14.2')
+    await submit()
+    expect(results()).toEqual([[name === 'computer' ? first : today(), 14.2]])
+  })
+
+  test('results of another event that wait are shown first, and named by what they refuse', async () => {
+    const { world, open, enter, session, said } = await afternoon()
+    session.choices.chooseTab('record')
+    session.editor.chooseEvent('lj')
+    enter(0, '4.1')
+    session.editor.chooseEvent('100m')
+    session.choices.chooseTab('attend')
+    expect(said()).toContain('（跳远），请先提交')
+    world.phone.clock.setWall(world.phone.clock.now() + 16 * HOUR_MS)
+    expect((await open()).session.work.value.event).toBe('lj')
+  })
+
+  test('leftover marks are cleared in the morning, before the roll of that day', async () => {
+    const { today, ids, mark, clear, submit, sleep, absent, session, said } = await afternoon()
+    const first = today()
+    mark(0)
+    await submit()
+    mark(3)
+    await sleep()
+    const second = today()
+    expect(said()).toBeUndefined()
+    await clear(3)
+    if (name === 'computer') {
+      expect(earlierDayLine(session)).toContain(`${first}，不是今天`)
+      session.choices.chooseDate(second)
+    }
+    mark(1)
+    expect([earlierDayLine(session), session.work.value.attSession]).toEqual([
+      '',
+      name === 'cloud' ? 'morning' : '',
+    ])
+    await submit()
+    await sleep()
+    mark(2)
+    await submit()
+    expect(absent()).toEqual({ [first]: ids(0), [second]: ids(1), [today()]: ids(2) })
+  })
+})
