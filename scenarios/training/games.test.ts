@@ -88,6 +88,28 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
   await says(page, /1胜 0平 0负 · 进31 失0/)
 })
 
+test('the coach hears that a stint was booked, also when a renewed link has opened the match anew', async () => {
+  const phone = await openTraining('/packages/matches/index', { team: '篮球队', size: 'cheap' })
+  const { page, cloud } = phone
+  phone.expectError(/401/)
+  await button(page, '新建比赛').tap()
+  await button(page, '创建并进入').tap()
+  await button(page, '+ 加人').tap()
+  await page.locator('.match-candidates button').first().tap()
+  await inLayer(page, '确认加入 A 队（1）').tap()
+  await button(page, '上场时间').tap()
+  await button(page, /^上场$/).tap()
+  await says(page, '已上场，开始计时')
+  await expect.poll(() => page.getByText('已上场，开始计时').count(), { timeout: 10_000 }).toBe(0)
+  cloud.control.expireSessions('pages')
+  await button(page, '技术统计').tap()
+  await button(page, '记数据').tap()
+  await inLayer(page, /^\d\s*两分$/).tap()
+  await says(page, '已换下并累计时长')
+  const seconds = () => cloud.withWorld(({ db }) => db(matchMembers).all())[0]?.playSeconds
+  await expect.poll(seconds).toBeGreaterThan(0)
+})
+
 test('a drawn play loads the same on another screen', { timeout: 60_000 }, async () => {
   const { page } = await openTraining('/packages/tacticsboard/index', { team: '篮球队' })
   const board = shownPage(page).locator('canvas')

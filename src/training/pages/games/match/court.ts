@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import { failureText } from '../../../../kit/text/failure-text.ts'
+import type { Current } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import type { PlayTimeTracker } from './play-time.ts'
 
@@ -14,11 +15,11 @@ export interface Court {
 }
 
 export function createCourt(
-  { identity, vault, overlays }: Pick<PageServices, 'identity' | 'vault' | 'overlays'>,
+  { vault, overlays }: Pick<PageServices, 'vault' | 'overlays'>,
   tracker: PlayTimeTracker,
+  /** Leaving the page ends every stint, and the coach must hear of a failure also then. */
+  sameCoach: Current,
 ): Court {
-  // Leaving the page ends every stint, and the coach must hear of a failure also then.
-  const sameCoach = identity.watch()
   const onCourt = signal<ReadonlyMap<string, number>>(new Map())
   const settling = new Map<string, Promise<boolean>>()
 

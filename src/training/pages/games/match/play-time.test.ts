@@ -28,7 +28,7 @@ test.each([
   ])
 })
 
-test('a stint that a renewed link cut off is booked as long as it was, and the player is shown off court', async () => {
+test('a stint that a renewed link cut off is booked as long as it was, and the coach hears of it', async () => {
   const world = trainingPhone()
   const { clock } = world.phone
   world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live' } })
@@ -37,21 +37,45 @@ test('a stint that a renewed link cut off is booked as long as it was, and the p
   })
   const training = await world.launch()
   const overlays = createOverlays(training.env.clock)
-  const open = () =>
-    createMatchSession({ ...training, overlays }, { userId: 'a1', schoolId: 's1' }, 'm1', () => true)
-  open().court.sendOn('x')
+  const open = (current: () => boolean) =>
+    createMatchSession({ ...training, overlays }, { userId: 'a1', schoolId: 's1' }, 'm1', current)
+  let isShown = true
+  const session = open(() => isShown)
+  session.court.sendOn('x')
   await clock.advance(5000)
   world.cloud.endSessions()
   await clock.until(training.store.fetchTeams())
   await clock.advance(600_000)
 
-  const session = open()
+  // The page is opened anew at this moment, but it was the old one that saw the vault open.
+  isShown = false
   await clock.until(session.resume())
-  await clock.until(session.resume())
+  await clock.until(open(() => true).resume())
   const posts = world.cloud.heard.filter(({ name }) => name.endsWith('/play-time'))
   expect(posts.map(({ body }) => body)).toEqual([{ athleteId: 'x', deltaSeconds: 5 }])
   expect([session.court.onCourt.value.size, overlays.shown.toast.value?.text]).toEqual([
     0,
     '已换下并累计时长',
   ])
+})
+
+test('an event or its undoing whose reply was lost is in the count before the next tap', async () => {
+  const world = trainingPhone()
+  let points = 0
+  const lose = (change: number) => () => {
+    points += change
+    throw new TypeError('Failed to fetch')
+  }
+  world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live', points } })
+  world.cloud.routes['POST /matches/m1/events'] = lose(2)
+  world.cloud.routes['DELETE /matches/m1/events'] = lose(-2)
+  const training = await world.launch()
+  const overlays = createOverlays(training.env.clock)
+  const owner = { userId: 'a1', schoolId: 's1' }
+  const session = createMatchSession({ ...training, overlays }, owner, 'm1', () => true)
+  for (const [change, count] of [[session.record, 2] as const, [session.undo, 0] as const]) {
+    await world.phone.clock.until(change('x', 'pts2'))
+    expect(session.match.value.value).toMatchObject({ points: count })
+    expect(overlays.shown.toast.value?.text).toContain('重试')
+  }
 })

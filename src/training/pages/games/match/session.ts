@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { MatchRecord, MatchSide } from '../../../api/endpoints/matches.ts'
-import type { Current, TrainingOwner } from '../../../identity/people.ts'
+import { type Current, isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { createLoadSlot, createWriteSlot, type Loaded } from '../../../page-kit/slots.ts'
 import { toldCalls } from '../calls.ts'
@@ -37,15 +37,20 @@ export function createMatchSession(
   matchId: string,
   current: Current,
 ): MatchSession {
-  const { matchesApi, overlays } = services
+  const { identity, matchesApi, overlays } = services
   const { send } = toldCalls(overlays, current)
   const reads = createLoadSlot<MatchRecord | undefined>(current)
   const additions = createWriteSlot(current)
-  const court = createCourt(services, createPlayTimeTracker(services, owner, matchId))
+  // A renewed link opens the page anew while it settles the clocks: whoever coaches must hear of them all the same.
+  const sameCoach = () => isSameOwner(identity.linkedTeacher(), owner)
+  const court = createCourt(services, createPlayTimeTracker(services, owner, matchId), sameCoach)
   const playing = () => [...court.onCourt.peek().keys()]
   const allOf = (settled: readonly boolean[]) => settled.length > 0 && settled.every(Boolean)
   const load = () =>
     reads.load((wanted) => toldCalls(overlays, wanted).read(matchesApi.detail(matchId), '加载失败'))
+  /** After a failure, whose words stay: what was sent may have been counted. */
+  const loadSilently = () =>
+    reads.load(() => toldCalls(overlays, () => false).read(matchesApi.detail(matchId), '加载失败'))
 
   return {
     match: reads.state,
@@ -53,10 +58,11 @@ export function createMatchSession(
     adding: additions.busy,
     load,
     async record(athleteId, statKey) {
-      if (await send(matchesApi.addEvent(matchId, athleteId, statKey), '记录失败')) await load()
+      const counted = await send(matchesApi.addEvent(matchId, athleteId, statKey), '记录失败')
+      await (counted ? load() : loadSilently())
     },
     async undo(athleteId, statKey) {
-      if (!(await send(matchesApi.undoEvent(matchId, athleteId, statKey), '撤销失败'))) return
+      if (!(await send(matchesApi.undoEvent(matchId, athleteId, statKey), '撤销失败'))) return loadSilently()
       await load()
       if (current()) overlays.toast(`已撤销一笔${statLabel(statKey)}`)
     },
@@ -74,11 +80,10 @@ export function createMatchSession(
       if (reads.state.peek().value?.status !== 'live') return overlays.toast('比赛已结束，不能再累计出场时间')
       if (!court.onCourt.peek().has(athleteId)) return court.sendOn(athleteId)
       if (await court.settlePlayer(athleteId)) {
-        if (current()) overlays.toast(TAKEN_OFF)
+        if (sameCoach()) overlays.toast(TAKEN_OFF)
         return load()
       }
-      // A failure of this read must not take the place of the words about the kept stint.
-      return reads.load(() => toldCalls(overlays, () => false).read(matchesApi.detail(matchId), '加载失败'))
+      return loadSilently()
     },
     async settleEveryone() {
       const settled = await Promise.all(playing().map(court.settlePlayer))
@@ -86,7 +91,7 @@ export function createMatchSession(
     },
     async resume() {
       if (!allOf(await court.resume())) return
-      if (current()) overlays.toast(TAKEN_OFF)
+      if (sameCoach()) overlays.toast(TAKEN_OFF)
       await load()
     },
     async end() {
