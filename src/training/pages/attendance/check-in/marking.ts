@@ -43,6 +43,11 @@ export function createMarking(deps: Deps, sitting: Sitting): Marking {
     !register.isWriting(seat) &&
     store.athletes.peek().some(({ id }) => id === seat.athleteId)
 
+  const sayUnread = () => void tell('请先读取考勤', '原签到记录尚未取得，请重新读取后再修改。')
+
+  /** Until the day was read for the first time everybody looks unmarked, also who came in time. */
+  const isFirstReadUnderWay = () => !register.records() && !register.loadError.peek()
+
   async function checkIn({ session, athleteId }: Seat, kind: Kind): Promise<AttendanceMark> {
     const item = kind === 'sign' ? { athleteId } : { athleteId, status: kind }
     const { success, data } = await attendanceApi.checkIn([item], { cutoff: sitting.cutoff.peek(), session })
@@ -63,6 +68,7 @@ export function createMarking(deps: Deps, sitting: Sitting): Marking {
 
   async function markOne(seat: Seat, kind: Kind): Promise<void> {
     if (!mayWrite(seat)) return
+    if (kind !== 'sign' && isFirstReadUnderWay()) return sayUnread()
     const unmarked = sitting.visible
       .peek()
       .filter(({ id }) => !isMarked(register, { ...seat, athleteId: id }))
@@ -80,7 +86,7 @@ export function createMarking(deps: Deps, sitting: Sitting): Marking {
     const { session, athleteId } = seat
     const seen = register.records()?.[session]
     if (!seen) {
-      void tell('请先读取考勤', '原签到记录尚未取得，请重新读取后再修改。')
+      sayUnread()
       return register.loadTodayMarks()
     }
     const items = [{ athleteId, status, expected: snapshotOf(seen.get(athleteId)) }]
