@@ -121,6 +121,33 @@ test('a parent who starts out of reach stays on the page, and needs one ticket f
   expect(cloud.heard.filter(({ path }) => path.endsWith('/h5-exchange'))).toHaveLength(1)
 })
 
+test('a leave that is asked for as the session ends stays typed, and is sent by the next press', async () => {
+  const phone = await openTraining(HOME, { state: 'parent', size: 'cheap' })
+  const { page, cloud } = phone
+  const shown = shownPage(page)
+  phone.expectError(/401/)
+  await shown.getByRole('button', { name: '绑定其他孩子' }).tap()
+  await page.getByLabel('邀请码').fill(await inviteCode(phone, '李梓涵'))
+  await page.getByRole('button', { name: '绑定', exact: true }).tap()
+  await shown.getByRole('button', { name: /请假申请/ }).tap()
+  const submit = shownPage(page, LEAVES).getByRole('button', { name: '提交申请' })
+  await expect.poll(() => submit.isEnabled()).toBe(true)
+  const reason = shownPage(page, LEAVES).getByLabel('请假原因')
+  await reason.fill('看牙医')
+  const links = () => cloud.heard.filter(({ path }) => path.endsWith('/h5-exchange')).length
+  const before = links()
+  cloud.control.expireSessions('pages')
+  await submit.tap()
+  await page.getByText('登录或学校已变化，请返回当前页面核对').waitFor()
+  await expect.poll(links, { timeout: 10_000 }).toBe(before + 1)
+  await expect.poll(() => cloud.heard.at(-1)?.path, { timeout: 10_000 }).toMatch(/parent\/(leaves|children)/)
+  await expect.poll(() => submit.isEnabled()).toBe(true)
+  expect(await reason.inputValue()).toBe('看牙医')
+  await submit.tap()
+  await shown.getByText('待审批', { exact: true }).waitFor()
+  expect(cloud.withWorld(({ db }) => db(leaves).where((leave) => leave.reason === '看牙医'))).toHaveLength(1)
+})
+
 test('a decision that is answered after a change of school shows nothing', async () => {
   const phone = await trainingPhone()
   const { page, cloud } = phone

@@ -29,6 +29,8 @@ export interface Identity {
   storedUserId(): string
   /** The stored teacher and school, whether or not a token is held. */
   storedTeacher(): TrainingOwner | undefined
+  /** The stored parent and school, whether or not a token is held. */
+  storedParent(): TrainingOwner | undefined
   /** The stored teacher and school while their token is held. */
   linkedTeacher(): TrainingOwner | undefined
   /** Whose vault may be used: the linked teacher's, or without a token that of a valid offline session. */
@@ -45,11 +47,10 @@ export function createIdentity(env: Pick<TrainingEnv, 'local' | 'clock' | 'INTEG
   const teacherToken = () => tokenStorage.getStorageSync('authToken')
   const storedUserId = () => textOf(fieldsOf(appStorage.get('authUser'))['id'])
 
-  function storedTeacher(): TrainingOwner | undefined {
-    const userId = storedUserId()
-    const schoolId = appStorage.text('currentSchoolId')
-    return userId && schoolId ? { userId, schoolId } : undefined
-  }
+  const ownerOf = (userId: string, schoolId: string | undefined): TrainingOwner | undefined =>
+    userId && schoolId ? { userId, schoolId } : undefined
+
+  const storedTeacher = () => ownerOf(storedUserId(), appStorage.text('currentSchoolId'))
 
   function factsOf(role: AppRole): string {
     return JSON.stringify(
@@ -68,6 +69,8 @@ export function createIdentity(env: Pick<TrainingEnv, 'local' | 'clock' | 'INTEG
     verified: undefined,
     storedUserId,
     storedTeacher,
+    storedParent: () =>
+      ownerOf(textOf(fieldsOf(appStorage.get('parentProfile'))['id']), appStorage.text('parentSchoolId')),
     linkedTeacher: () => (teacherToken() ? storedTeacher() : undefined),
     owner: () => (teacherToken() ? storedTeacher() : offline.getOfflineTrainingSession()),
     watch(role = 'teacher') {

@@ -8,7 +8,16 @@ import { trainingPhone } from '../testing/test-training.ts'
 const EXCHANGE = 'POST /app-account/h5-exchange'
 const STOPWATCH = '/packages/stopwatch/index'
 const SCORES = '/pages/scores/index'
+const LEAVES = '/packages/parent/leaves/index'
+const MESSAGES = '/packages/notifications/index'
 const DRAFT = 'pe-training-draft:a1:s1:laps'
+
+interface Renewal {
+  /** The cloud gives no new session at first. */
+  cut?: boolean
+  /** The account that the app has by then. */
+  accountId?: string
+}
 
 /** Launched on the scores tab with the cloud cut, and taken to the stopwatch by the page's guard. */
 async function offlineLaunch() {
@@ -151,6 +160,27 @@ describe('the link to the phone app', () => {
     expect(page.relaunches).toEqual(['/packages/parent/index'])
     expect(cloud.count(EXCHANGE)).toBe(1)
     expect(phone.storage.get('pe-app-active-role')).toBe('parent')
+  })
+
+  test.each([
+    ['the same parent', LEAVES, {}, []],
+    ['the same parent, once the cloud is back', LEAVES, { cut: true }, []],
+    ['another parent', LEAVES, { accountId: 'p2' }, [LEAVES]],
+    ['the same parent, on the page of messages', MESSAGES, {}, [MESSAGES]],
+  ])('after a 401 a page stands for %s', async (_, route, { cut, accountId }: Renewal, relaunches) => {
+    const { launch, app, cloud, phone } = trainingPhone()
+    if (app.snapshot.account) app.snapshot.account.role = 'parent'
+    const page = await launch({ route })
+    cloud.routes['GET /parent/children'] = () => refusal(401)
+    if (app.snapshot.account && accountId) app.snapshot.account.accountId = accountId
+    if (cut) phone.network.trouble = ({ url }) => (url.endsWith('/h5-exchange') ? { reply: 500 } : undefined)
+    const [{ identity }, token] = [page, page.identity.tokenStorage.getStorageSync('parentToken') ?? '']
+    await expect(page.parentApi.children(token)).rejects.toMatchObject({ kind: 'session_expired' })
+    await phone.clock.advance(2000)
+    phone.network.trouble = () => undefined
+    await phone.clock.advance(5000)
+    expect(identity.tokenStorage.getStorageSync('parentToken')).toMatch(/^token-[2-9]$/)
+    expect(page.relaunches).toEqual(relaunches)
   })
 
   test('throws away an exchange during which the app changed its account', async () => {

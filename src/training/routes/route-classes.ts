@@ -3,9 +3,12 @@ export const OFFLINE_ROUTE = '/packages/stopwatch/index'
 
 export const PARENT_HOME = '/packages/parent/index'
 
-/** Where a parent can stay; every other route asks for a coach, also that of the approvals. */
+/** A parent's own pages; the approvals are a coach's. */
+export const isFamilyRoute = (route: string): boolean => /^\/packages\/parent(?!\/approvals)\//.test(route)
+
+/** Where a parent can stay; every other route asks for a coach. */
 export const isParentRoute = (route: string): boolean =>
-  /^\/packages\/(parent(?!\/approvals)|notifications|agreement)\//.test(route)
+  isFamilyRoute(route) || /^\/packages\/(notifications|agreement)\//.test(route)
 
 /** Signing in, reading the terms, a family's pages: no coach need be there, so none of a coach's tools are. */
 export const isVisitorRoute = (path: string): boolean =>

@@ -1,4 +1,5 @@
 import type { TrainingApiIndex } from '../../api/endpoints/index.ts'
+import { isFamilyRoute } from '../../routes/route-classes.ts'
 import type { TrainingEnv } from '../../training-env.ts'
 import type { TrainingVault } from '../../vault/vault.ts'
 import type { AppLinkGuard } from '../app-link-guard.ts'
@@ -21,8 +22,12 @@ export interface LinkDeps {
   status: LinkStatus
 }
 
-/** `offline`: only the phone app's offline session could be had. */
-export type LinkResult = { ok: true; offline?: true } | { ok: false; reason: LinkFailure }
+/**
+ * `offline`: only the phone app's offline session could be had. `sameParent`: it is the parent who was stored before,
+ * at the same school.
+ */
+export type LinkResult =
+  { ok: true; offline?: true; sameParent?: boolean } | { ok: false; reason: LinkFailure }
 
 export type Link = (force?: boolean, returnTo?: string) => Promise<LinkResult>
 
@@ -31,6 +36,12 @@ export interface Attempt {
   current: Current
   /** False while a link that runs by itself would take the teacher off their work. */
   mayLeave(): boolean
+}
+
+/** Whether the page on the screen works on with a new token, and what was typed on it stays. */
+export function outlastsLink({ appLink }: LinkDeps, result: LinkResult, route: string): boolean {
+  const isSame = result.ok && result.sameParent === true
+  return isSame && isFamilyRoute(route) && route === appLink.currentInternalRoute()
 }
 
 export function failed(reason: LinkFailure): LinkResult {

@@ -1,6 +1,6 @@
 import { isParentRoute, PARENT_HOME } from '../../routes/route-classes.ts'
 import type { AppRole, Current } from '../people.ts'
-import type { Link, LinkDeps } from './deps.ts'
+import { type Link, type LinkDeps, outlastsLink } from './deps.ts'
 import type { Exit } from './exit.ts'
 import { isTransient, OFFLINE_ROUTE } from './status.ts'
 
@@ -23,7 +23,8 @@ export function createLanding(deps: LinkDeps, link: Link, exit: Exit): Landing {
     if (result.ok) {
       const landing = result.offline ? OFFLINE_ROUTE : isParentAstray(route) ? PARENT_HOME : route
       // Pages that have worked for nobody yet take up whoever comes.
-      if (anew || landing !== appLink.currentInternalRoute()) env.router.relaunch(landing)
+      const stays = !anew || outlastsLink(deps, result, landing)
+      if (!stays || landing !== appLink.currentInternalRoute()) env.router.relaunch(landing)
     } else if (!isTransient(result.reason)) {
       if (app.available() || desktop.desktopTrainingHost()) await exit.openNativeAccount()
       else appLink.requireAppLink('teacher', route)

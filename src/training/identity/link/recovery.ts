@@ -1,6 +1,6 @@
 import type { Stop } from '../../../kit/env/env.ts'
 import type { Current } from '../people.ts'
-import type { Link, LinkDeps } from './deps.ts'
+import { type Link, type LinkDeps, outlastsLink } from './deps.ts'
 import { isOfflineRoute, isTransient, OFFLINE_ROUTE } from './status.ts'
 
 /** Links again by itself, ever more slowly, until the link is online or the host refuses for good. */
@@ -17,7 +17,8 @@ export interface Recovery {
 const BACK_OFF_MS = [3000, 6000, 12_000, 20_000]
 const LONGEST_WAIT_MS = 30_000
 
-export function createRecovery({ env, identity, appLink, status }: LinkDeps, link: Link): Recovery {
+export function createRecovery(deps: LinkDeps, link: Link): Recovery {
+  const { env, identity, appLink, status } = deps
   const onOfflineRoute = () => isOfflineRoute(appLink.currentInternalRoute())
   let guard: Current | null | undefined
   let recovering = false
@@ -85,7 +86,7 @@ export function createRecovery({ env, identity, appLink, status }: LinkDeps, lin
     } else if (mayLeave()) {
       stop()
       status.set({ returnTo: null })
-      if (returnTo) env.router.relaunch(returnTo)
+      if (returnTo && !outlastsLink(deps, result, returnTo)) env.router.relaunch(returnTo)
     }
   }
 

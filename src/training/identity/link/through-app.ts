@@ -2,7 +2,7 @@ import { fieldsOf, textOf } from '../../../kit/plain-data.ts'
 import { pause } from '../../../kit/time/pause.ts'
 import { errorInfo } from '../../api/error-classifier.ts'
 import { type HostAccount, hostIdentityText } from '../host-snapshot.ts'
-import type { TeacherExchange } from '../people.ts'
+import { isSameOwner, type TeacherExchange } from '../people.ts'
 import { type Attempt, failed, type LinkDeps, type LinkResult } from './deps.ts'
 import type { OfflineGrant } from './offline-grant.ts'
 import type { LinkFailure } from './status.ts'
@@ -60,7 +60,7 @@ async function exchangeTicket({ env, app, api }: LinkDeps): Promise<Exchanged> {
 }
 
 async function takeOver(
-  { identity: { offline }, vault, session }: LinkDeps,
+  { identity: { offline, storedParent }, vault, session }: LinkDeps,
   exchange: TeacherExchange,
   { current, mayLeave }: Attempt,
 ): Promise<LinkResult> {
@@ -71,9 +71,13 @@ async function takeOver(
     // No second look at `mayLeave`: a teacher who stayed now would stay before a closed vault.
     offline.clearOfflineTrainingSession()
   }
-  if (exchange.role === 'teacher') await session.persistTeacherExchange(exchange, current)
-  else session.persistParentExchange(exchange)
-  return { ok: true }
+  if (exchange.role === 'teacher') {
+    await session.persistTeacherExchange(exchange, current)
+    return { ok: true }
+  }
+  const before = storedParent()
+  session.persistParentExchange(exchange)
+  return { ok: true, sameParent: isSameOwner(before, storedParent()) }
 }
 
 function isFor(account: HostAccount | undefined, { role, schoolId, user, parent }: TeacherExchange): boolean {

@@ -1,10 +1,9 @@
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks'
-import { fieldsOf, textOf } from '../../../kit/plain-data.ts'
 import { SIGN_IN_CHANGED } from '../../api/client.ts'
 import type { Training } from '../../create-training.ts'
 import { type HostSnapshot, hostIdentityText } from '../../identity/host-snapshot.ts'
 import type { Identity } from '../../identity/identity.ts'
-import type { Current } from '../../identity/people.ts'
+import { type Current, isSameOwner, type TrainingOwner } from '../../identity/people.ts'
 import { type Scope, usePageScope, useUntilReplaced } from '../../page-kit/scope.ts'
 import type { PageServices } from '../../page-kit/services.ts'
 import { useWrite, type Write } from '../../page-kit/use/write.ts'
@@ -13,10 +12,12 @@ import { useTraining } from '../../use-training.ts'
 /** The parent that a page works for. Without a token it is never current. */
 export interface ParentScope extends Scope {
   token: string
+  /** Counts the families that the page has worked for. It is the key of whatever holds typed text. */
+  families: number
 }
 
-interface Held {
-  token: string
+interface Held extends Omit<ParentScope, 'current'> {
+  parent: TrainingOwner | undefined
   same: Current
 }
 
@@ -40,21 +41,29 @@ export function useParentPage(leave: () => unknown): ParentPage {
   const page = usePageScope()
   const [held, hold] = useState<Held>()
   const [unreached, setUnreached] = useState(false)
-  const present = (): Held => ({ token: parentTokenOf(services), same: services.identity.watch('parent') })
+  const holdPresent = () => {
+    const parent = services.identity.storedParent()
+    const token = parentTokenOf(services)
+    const same = services.identity.watch('parent')
+    hold((before) => {
+      const families = before && !isSameOwner(before.parent, parent) ? before.families + 1 : before?.families
+      return { token, parent, same, families: families ?? 1 }
+    })
+  }
 
   async function open(): Promise<void> {
     const reached = await linkParent(services)
     if (!page.current()) return
     setUnreached(!reached)
     if (!reached) return
-    if (parentTokenOf(services)) hold(present())
+    if (parentTokenOf(services)) holdPresent()
     else leave()
   }
   useLayoutEffect(() => void open(), [])
   useOnceReached(unreached, open)
 
   function lookAgain(): void {
-    if (held && !held.same()) hold(present())
+    if (held && !held.same()) holdPresent()
   }
   // Each link brings a new token, also for the same parent.
   const links = services.identity.links.value
@@ -62,10 +71,10 @@ export function useParentPage(leave: () => unknown): ParentPage {
     if (parentTokenOf(services)) lookAgain()
   }, [links])
 
-  const token = held?.token ?? ''
+  const { token = '', families = 1 } = held ?? {}
   return {
     scope: useUntilReplaced(
-      (inUse) => ({ token, current: () => inUse() && token !== '' && held?.same() === true }),
+      (inUse) => ({ token, families, current: () => inUse() && token !== '' && held?.same() === true }),
       [held],
     ),
     unreached,
@@ -81,15 +90,26 @@ export function useOnceReached(waiting: boolean, open: () => unknown): void {
   }, [waiting, phase])
 }
 
-/** A page may outlast its parent's token. A press then sends nothing, and says why. */
+/** A page may outlast its parent's token. A press that fails for it says so, and later ones send nothing. */
 export function useParentWrite(scope: ParentScope): Write {
   const { overlays } = useTraining()
+  const page = usePageScope()
   const { busy, run } = useWrite(scope)
+  const sayIfChanged = () => {
+    if (page.current() && !scope.current()) overlays.toast(SIGN_IN_CHANGED)
+  }
   return {
     busy,
     run(work) {
-      if (!scope.current()) overlays.toast(SIGN_IN_CHANGED)
-      return run(work)
+      sayIfChanged()
+      return run(async (current) => {
+        try {
+          return await work(current)
+        } catch (error) {
+          sayIfChanged()
+          throw error
+        }
+      })
     },
   }
 }
@@ -116,13 +136,12 @@ export async function linkParent({
 }
 
 /** An app that does not answer has named nobody else. */
-function isStillLinked({ appStorage }: Identity, told: HostSnapshot | undefined): boolean {
+function isStillLinked({ storedParent }: Identity, told: HostSnapshot | undefined): boolean {
   if (!told) return true
-  const { role, accountId, workspaceId } = told.account ?? {}
+  const { role, accountId: userId = '', workspaceId: schoolId = '' } = told.account ?? {}
   return (
     hostIdentityText(told) !== undefined &&
     role === 'parent' &&
-    accountId === textOf(fieldsOf(appStorage.get('parentProfile'))['id']) &&
-    workspaceId === appStorage.text('parentSchoolId')
+    isSameOwner(storedParent(), { userId, schoolId })
   )
 }

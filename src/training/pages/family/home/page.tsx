@@ -50,7 +50,7 @@ export function Parent() {
       )}
       {scope.token ? (
         <ParentView
-          key={scope.token}
+          key={scope.families}
           scope={scope}
           linkedCode={linkedCode}
           onLogout={() => confirmLogout(services, lookAgain)}

@@ -64,6 +64,7 @@ export function ParentLeaves() {
     <div class="m-main">
       {unreached && <Unreached />}
       <LeaveForm
+        key={scope.families}
         bound={children.value ?? []}
         busy={write.busy || (!children.value && !children.error)}
         onSubmit={submit}
