@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { BusinessReceipt, Payload, QueueItem } from '../records.ts'
 import { validBusinessId } from './receipts/business-ids.ts'
 import { queueScore } from './scores/queue-score.ts'
+import { finalVoidPayload, fitnessVoid } from './scores/voids.ts'
 import { EARLIER_REFUSED, ORDER_BROKEN, orderForSending } from './sending/send-order.ts'
 
 test.each<[string, Payload, string, boolean]>([
@@ -101,6 +102,65 @@ test('a refused void holds nobody, a broken order holds everybody', () => {
   expect(order([run(1, 'ann'), item(undefined, 'fitness', {})])).toEqual(['q-old', undefined])
 })
 
+const entrance = (student_uid: string, more: Payload = {}): Payload => ({
+  classId: 'c1',
+  student_uid,
+  region_code: '330100',
+  cohort_year: 2026,
+  standard_fingerprint: 'f',
+  standard_snapshot_key: 's',
+  project_id: 'run50',
+  ...more,
+})
+
+test.each<[string, (student: string) => Payload, (student: string) => Payload]>([
+  [
+    'classscore',
+    (student_uid) => ({ scores: [{ student_uid, score: 8 }] }),
+    (student_uid) => ({ submission_id: 'q-own', void_score: { target_qid: 'q-booked', student_uid } }),
+  ],
+  [
+    'fitness',
+    (student_uid) => ({ batch_id: 'b', records: [{ student_uid, items: { run50: 8 } }] }),
+    (student_uid) => fitnessVoid([{ student_uid }], { batchId: 'b' }, 'q-own'),
+  ],
+  [
+    'final',
+    (student_uid) => ({ batchId: 'b', itemName: '跳绳', rows: [{ student_uid, raw: 8 }] }),
+    (student_uid) => finalVoidPayload([{ student_uid }], { batchId: 'b' }, 'q-own'),
+  ],
+  // Records of earlier versions name no standard, and so no score of their own.
+  ['entrance', entrance, (student) => entrance(student, { deleted: true, standard_snapshot_key: '' })],
+])('a refused %s and a void hold only records of their own students', (type, score, strike) => {
+  const refused = { qid: 'q-1', type, state: 'failed' } as const
+  const after = (struck: string, className: string) => {
+    const records = [score('ann'), strike(struck), score(struck), score('dan')]
+    return order(
+      records.map((data, at) => item(1 + at, type, { ...data, className: at % 3 === 0 ? '1班' : className })),
+      [refused],
+    )
+  }
+  expect(after('ann', '1班')).toEqual(['q-4', EARLIER_REFUSED])
+  expect(after('bo', '1班')).toEqual(['q-2 q-4', undefined])
+  expect(after('cy', '2班')).toEqual(['q-2 q-4', undefined])
+})
+
+test('a row that names no student may be of the one whose score is struck', () => {
+  const nameless = item(1, 'fitness', { batch_id: 'b', records: [{ name: '某某', items: { run50: 8 } }] })
+  const strike = item(2, 'fitness', fitnessVoid([{ student_uid: 'ann' }], { batchId: 'b' }, 'q-own'))
+  expect(order([nameless, strike])).toEqual(['q-1', undefined])
+})
+
+test('an entrance attempt refused under one version of a task holds none of the next, nor does what it holds', () => {
+  const under = (task_revision: number) => entrance('ann', { task_id: 't', task_revision })
+  const attempts = [1, 1, 2, 2].map((revision, at) => item(1 + at, 'entrance', under(revision)))
+  expect(order(attempts, [{ qid: 'q-1', type: 'entrance', state: 'failed' }])).toEqual([
+    'q-3',
+    EARLIER_REFUSED,
+  ])
+  expect(order(attempts)).toEqual(['q-1', undefined])
+})
+
 test('records in the same place go by their time, then by their number', () => {
   const tied = (qid: string, second: number, student: string) => ({
     ...run(2, student),
@@ -123,4 +183,19 @@ test('a correction waits until the score that it corrects is booked', () => {
   const booked = { qid: 'q-1', type: 'classscore', state: 'committed', readback: true } as const
   expect(order([correction], [{ ...booked, businessId: 'classscore:q-1' }])).toEqual(['q-5', undefined])
   expect(order([correction], [{ ...booked, businessId: 'classscore:q-9' }])).toEqual(['', undefined])
+})
+
+test('what gives up a refused correction waits for none that waits for the same refusal', () => {
+  const change = { target_qid: 'q-1', student_uid: 'ann' }
+  const records = [
+    item(2, 'classscore', { correction: change }),
+    item(3, 'classscore', { correction: change }),
+    item(4, 'classscore', { submission_id: 'q-own', void_score: change }),
+    item(5, 'classscore', { cancel_correction: { qid: 'q-2', ...change } }),
+  ]
+  const booked = { state: 'committed', readback: true, businessId: 'classscore:q-1' } as const
+  const first = { qid: 'q-1', type: 'classscore', ...booked }
+  const refused = { qid: 'q-2', type: 'classscore', state: 'failed' } as const
+  expect(order(records, [first, refused])).toEqual(['q-5', EARLIER_REFUSED])
+  expect(order(records, [first, { ...refused, state: 'hub_received' }])).toEqual(['', undefined])
 })

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
+import { isForgotten } from '../../hub/outbox/receipts/forgotten.ts'
 import type { BusinessReceipt, SubmitResult } from '../../hub/records.ts'
 import { draftIds } from '../../recording/draft-ids.ts'
 import { PageEnded, type PageLife } from '../../recording/page-life.ts'
@@ -8,7 +9,7 @@ import { createHandOver } from '../../recording/sending/hand-over.ts'
 import type { Outgoing } from '../../recording/sending/outgoing.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { MeetMessage } from './form.ts'
-import { readMarker, type StoredMarker } from './standing.ts'
+import { type MeetMarker, readMarker, type StoredMarker } from './standing.ts'
 import type { MeetObject } from './tasks.ts'
 
 const KIND = 'meet'
@@ -66,6 +67,8 @@ export function openMarkers(deps: MarkerDeps) {
       changes.value
       return typeof marker === 'object' && marker.qid ? deps.hub.receipt(marker.qid) : null
     },
+    /** The outbox has had the result, and a full phone has given up the receipt of its booking. */
+    isForgotten: ({ qid, outgoing }: MeetMarker) => qid !== '' && !outgoing && isForgotten(env, qid),
 
     /** Locks the object, then hands its result over. When that fails, the object is free again. */
     async submit({ markerId, revision, label }: MeetObject, message: MeetMessage): Promise<SubmitResult> {

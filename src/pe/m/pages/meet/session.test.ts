@@ -87,6 +87,29 @@ test('a booked result is greeted as booked, and stays locked until it is read an
   expect(session.standing.value?.locked).toBe(false)
 })
 
+test('a booked result whose receipt a full phone gave up is free once it is read anew', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const first = await openMeet(world)
+  first.session.type('score_h', '2')
+  first.session.type('score_a', '1')
+  await run(first.session.submit())
+  await run(first.hub.refreshReceipts([first.session.standing.value?.qid ?? '']))
+  const qid = first.session.standing.value?.qid ?? ''
+  phone.storage.delete(`pe-m-business-receipt:${qid}`)
+
+  const reread = async () => {
+    const { session } = await openMeet(world)
+    const atFirst = session.standing.value?.locked
+    await run(session.refreshTasks())
+    return [atFirst, session.standing.value?.locked]
+  }
+  phone.storage.set('pe-m-queue', JSON.stringify([{ qid, type: 'meet_score', data: {} }]))
+  expect(await reread()).toEqual([true, true])
+  phone.storage.delete('pe-m-queue')
+  expect(await reread()).toEqual([true, false])
+})
+
 test('a page whose computer has changed sends nothing, and says why', async () => {
   const world = await pairedPhone()
   const { session } = await openMeet(world)

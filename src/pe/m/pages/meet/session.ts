@@ -117,7 +117,7 @@ export function createSession(deps: Deps) {
     const fresh = findFresh(freshList, object)
     if (fresh?.markerId !== object.markerId) throw new Error('原场次已移除或无法唯一确认，请回电脑核对')
     if (markers.textOf(object.markerId) !== known) throw new Error('提交状态已变化，请先核对待传记录')
-    if (marker && !isSettled(marker, markers.receiptOf(marker), fresh)) {
+    if (marker && !markers.isForgotten(marker) && !isSettled(marker, markers.receiptOf(marker), fresh)) {
       heldBack.value = true
       throw new Error('原登记尚未确认，请查待传记录与电脑原账，暂不解锁重复提交')
     }

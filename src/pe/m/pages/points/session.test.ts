@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { fifthGrade, studentRow } from '../../../../../stand-ins/computer/school/roster.ts'
-import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import {
+  openRecording,
+  pairedPhone,
+  pupilsOf,
+  visitHome,
+  type World,
+} from '../../recording/testing/open-recording.ts'
 import { openPointsClass } from './class/opening.ts'
 import type { PointsDraft } from './drafts/format.ts'
 import { batchOf } from './drafts/message.ts'
@@ -104,6 +110,33 @@ test.each([
   for (const { card, session } of tabs) {
     expect([card(0), card(19), card(30), session.problem.value]).toEqual(['2', '2', '0', undefined])
   }
+})
+
+test('a tap made out of reach is undone, though a full phone gives up the receipts of both bookings', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const bookAndForget = async () => {
+    await visitHome(world)
+    const receipts = [...phone.storage.keys()].filter((key) => key.startsWith('pe-m-business-receipt:'))
+    for (const key of receipts) phone.storage.delete(key)
+  }
+  phone.network.trouble = () => ({ request: 'failed' })
+  const first = await openPoints(world)
+  first.tap(0)
+  first.tap(1)
+  first.session.undoLast()
+  await phone.clock.advance(2000)
+  first.tab.close()
+
+  phone.network.trouble = () => undefined
+  await bookAndForget()
+  const second = await openPoints(world)
+  await phone.clock.advance(1000)
+  second.tab.close()
+  await bookAndForget()
+  expect(booked(world)).toEqual(['01 1', '02 1', '02 -1'])
+  const { card, session } = await openPoints(world)
+  expect([card(0), card(1), session.problem.value]).toEqual(['1', '0', undefined])
 })
 
 test('waiting taps outlive a change of the roster: each goes as soon as its own student fits', async () => {

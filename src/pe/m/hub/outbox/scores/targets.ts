@@ -1,4 +1,4 @@
-import type { Fields } from '../../../../../kit/plain-data.ts'
+import { asText, type Fields, isSet, listOf, rowsOf } from '../../../../../kit/plain-data.ts'
 import type { QueueItem } from '../../records.ts'
 
 /**
@@ -39,6 +39,15 @@ export function scoreTargets({
     default:
       return []
   }
+}
+
+/** The students whose scores a record writes or strikes. Nothing: a row names none, and may be anybody's. */
+export function scoreStudents({ type, data }: Pick<QueueItem, 'type' | 'data'>): Set<string> | undefined {
+  const { rows, records, scores, void_marks, void_score, correction, cancel_correction } = data
+  const lists = [rows, records, scores, void_marks].flatMap(listOf)
+  const single = type === 'entrance' ? [data] : [void_score, correction, cancel_correction].filter(isSet)
+  const students = rowsOf([...lists, ...single]).map(({ student_uid }) => asText(student_uid).trim())
+  return students.length > 0 && students.every(Boolean) ? new Set(students) : undefined
 }
 
 /** The correction or cancellation that a class-test record carries; nothing for a first submission. */

@@ -4,6 +4,7 @@ import { pauses } from '../../../../../kit/time/in-steps.ts'
 import { errorFlags } from '../../hub-error.ts'
 import type { HubServices } from '../../hub-services.ts'
 import type { PairOperation, QueueItem } from '../../records.ts'
+import { isForgotten } from '../receipts/forgotten.ts'
 import type { Flush } from '../services.ts'
 import { orderForSending, type SendOrder } from './send-order.ts'
 
@@ -29,10 +30,11 @@ type Deps = Pick<
   | 'submission'
   | 'pill'
   | 'changes'
+  | 'bus'
 >
 
 /** Sends what waits, a batch at a time; whatever fails stays in the outbox for the next time. */
-export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
+export function createFlush(env: Pick<Env, 'clock' | 'local'>, hub: Deps): Flush {
   let running: Promise<number> | undefined
 
   const orderNow = (among: (item: QueueItem) => boolean = () => true): SendOrder => {
@@ -45,8 +47,7 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
       receiptOf: hub.receipts.peek,
       pending: hub.transfers.pending,
       cancelled: (qid) => hub.changes.cancelledClassscore(qid) !== null,
-      forgotten: (qid) =>
-        !hub.outbox.isStored(qid) && !hub.outbox.find(qid) && hub.receipts.get(qid) === null,
+      forgotten: (qid) => isForgotten(env, qid),
     })
   }
 
@@ -122,6 +123,26 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
     return sent
   }
 
+  let leave = () => {}
+  hub.bus.on('scopeChanged', () => leave())
+
+  /**
+   * No page waits for its teacher in the sending lock: she is at work on another one, which needs it. What she
+   * interrupts goes on without the lock when she is back; a record that comes twice is booked once.
+   */
+  const flushInTurn = async (): Promise<number> => {
+    await hub.account.settled()
+    const away = new Promise<void>((resolve) => {
+      leave = resolve
+    })
+    let batch: Promise<number> | undefined
+    await hub.locks.flush(() => {
+      batch = flushBatch()
+      return Promise.race([batch, away])
+    })
+    return (await batch) ?? 0
+  }
+
   return {
     async mayGoNow(item) {
       const sameType = (one: QueueItem) => one.type === item.type && one.destination === item.destination
@@ -140,9 +161,7 @@ export function createFlush(env: Pick<Env, 'clock'>, hub: Deps): Flush {
         }
         if (['auth', 'computer-account', 'offline'].includes(hub.connection.now().mode)) return 0
       }
-      running ??= hub.locks
-        .flush(flushBatch)
-        .then((sent) => sent ?? 0)
+      running ??= flushInTurn()
         .catch((error: unknown) => {
           if (errorFlags(error).upgradeRequired) hub.pill.show(errorText(error), 'bad')
           return 0

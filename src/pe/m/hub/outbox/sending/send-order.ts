@@ -1,7 +1,8 @@
+import { fieldsOf, isSet, textOf } from '../../../../../kit/plain-data.ts'
 import type { BusinessReceipt, QueueItem } from '../../records.ts'
 import { classscoreBusinessId } from '../receipts/business-ids.ts'
 import { isProven } from '../receipts/rules.ts'
-import { changeOf, scoreTargets } from '../scores/targets.ts'
+import { changeOf, scoreStudents, scoreTargets } from '../scores/targets.ts'
 import { isOrder } from '../storage/queue-order.ts'
 
 /** What the order of sending depends on, besides the records themselves. */
@@ -12,7 +13,7 @@ export interface SendFacts {
   pending(item: QueueItem): boolean
   /** A committed cancellation names this record. */
   cancelled(qid: string): boolean
-  /** Nothing is left of this record, not even a receipt: a full phone gives up only those of booked ones. */
+  /** Nothing is left of this record, not even a receipt. */
   forgotten(qid: string): boolean
 }
 
@@ -28,29 +29,38 @@ export const EARLIER_REFUSED = '该成绩的较早原件在电脑入账失败，
 
 /**
  * A record waits for every earlier one that writes the same score, until that is booked: a correction never
- * reaches the computer before what it corrects. Records on other scores go ahead.
+ * reaches the computer before what it corrects. Records on other scores go ahead. A void names only students, and
+ * so concerns all their records, but nobody else's.
  */
 export function orderForSending(items: readonly QueueItem[], facts: SendFacts): SendOrder {
   const orders = items.flatMap(({ queueOrder }) => (queueOrder === undefined ? [] : [queueOrder]))
   if (!orders.every(isOrder)) return { send: [], notice: ORDER_BROKEN }
 
+  const isRefused = ({ qid, destination }: QueueItem) => {
+    const receipt = facts.receiptOf(qid)
+    return receipt?.state === 'failed' && receipt.destination === destination
+  }
   const earlier = createEarlier()
+  /** For each refused record, and each that waits for refused ones, which they are. */
+  const refusals = new Map<string, ReadonlySet<string>>()
   const send: QueueItem[] = []
   let notice: string | undefined
   const present = new Set(items.filter(({ type }) => type === 'classscore').map(({ qid }) => qid))
   for (const item of [...items].sort(bySendOrder)) {
-    const targets = scoreTargets(item)
-    if (facts.pending(item)) {
-      // Records of earlier versions have no place in the order: nothing holds them.
-      const isOld = item.queueOrder === undefined
-      const held = (isOld ? [] : earlier.conflicting(item.type, targets)).filter((before) =>
-        blocks(before, item, facts),
-      )
-      const refused = held.some(({ qid }) => facts.receiptOf(qid)?.state === 'failed')
-      if (refused) notice = EARLIER_REFUSED
-      if (isOld || (held.length === 0 && !waitsForOriginal(item, present, facts))) send.push(item)
-    }
-    earlier.add(item, targets)
+    const writing = writingOf(item)
+    // Records of earlier versions have no place in the order: nothing holds them.
+    const isOld = item.queueOrder === undefined
+    const isPending = facts.pending(item)
+    const held = (isPending && !isOld ? earlier.conflicting(writing) : []).filter(
+      (before) => blocks(before, item, facts) && !overtakes(item, before, refusals.get(before.qid)),
+    )
+    if (held.some(isRefused)) notice = EARLIER_REFUSED
+    const waitsFor = held.flatMap(({ qid }) => [...(refusals.get(qid) ?? [])])
+    if (isRefused(item)) waitsFor.push(item.qid)
+    if (waitsFor.length > 0) refusals.set(item.qid, new Set(waitsFor))
+    if (isPending && (isOld || (held.length === 0 && !waitsForOriginal(item, present, facts))))
+      send.push(item)
+    earlier.add(writing)
   }
   return notice ? { send, notice } : { send }
 }
@@ -65,35 +75,58 @@ function bySendOrder(one: QueueItem, other: QueueItem): number {
   return Date.parse(one.at) - Date.parse(other.at) || (one.qid < other.qid ? -1 : 1)
 }
 
+/** A record with what it writes, read once. */
+interface Writing {
+  item: QueueItem
+  targets: readonly string[] | undefined
+  students: ReadonlySet<string> | undefined
+  strikes: boolean
+}
+
+function writingOf(item: QueueItem): Writing {
+  return { item, targets: scoreTargets(item), students: scoreStudents(item), strikes: isVoid(item) }
+}
+
 /** The records seen so far, found by the scores that they write. */
 function createEarlier() {
-  const byTarget = new Map<string, QueueItem[]>()
-  const byType = new Map<string, { all: QueueItem[]; unclear: QueueItem[] }>()
+  const byTarget = new Map<string, Writing[]>()
+  const byType = new Map<string, { all: Writing[]; unclear: Writing[] }>()
   const ofType = (type: string) => {
     const found = byType.get(type) ?? { all: [], unclear: [] }
     byType.set(type, found)
     return found
   }
   return {
-    add(item: QueueItem, targets: string[] | undefined) {
+    add(writing: Writing) {
+      const { item, targets } = writing
       if (targets?.length === 0) return
       const { all, unclear } = ofType(item.type)
-      all.push(item)
-      if (!targets) unclear.push(item)
+      all.push(writing)
+      if (!targets) unclear.push(writing)
       for (const target of new Set(targets)) {
         const key = `${item.type} ${target}`
-        byTarget.set(key, [...(byTarget.get(key) ?? []), item])
+        byTarget.set(key, [...(byTarget.get(key) ?? []), writing])
       }
     },
-    conflicting(type: string, targets: string[] | undefined): QueueItem[] {
-      const { all, unclear } = ofType(type)
-      if (!targets) return all
-      if (targets.length === 0) return []
-      return [
-        ...new Set([...unclear, ...targets.flatMap((target) => byTarget.get(`${type} ${target}`) ?? [])]),
-      ]
+    conflicting(writing: Writing): QueueItem[] {
+      const { item, targets } = writing
+      if (targets?.length === 0) return []
+      const { all, unclear } = ofType(item.type)
+      const concerned = (targets ? unclear : all).filter(
+        (one) => !(one.strikes || writing.strikes) || shareStudent(one, writing),
+      )
+      const onTargets = (targets ?? []).flatMap((target) => byTarget.get(`${item.type} ${target}`) ?? [])
+      return [...new Set([...concerned, ...onTargets])].map((one) => one.item)
     },
   }
+}
+
+/** Where a record does not name all its students, it may be anybody's. */
+function shareStudent({ students: some }: Writing, { students: others }: Writing): boolean {
+  if (!some || !others) return true
+  const [fewer, more] = some.size < others.size ? [some, others] : [others, some]
+  for (const student of fewer) if (more.has(student)) return true
+  return false
 }
 
 function blocks(before: QueueItem, item: QueueItem, facts: SendFacts): boolean {
@@ -102,13 +135,26 @@ function blocks(before: QueueItem, item: QueueItem, facts: SendFacts): boolean {
   if (failed && isVoid(before)) return false
   if (before.type !== 'classscore') return !isProven(receipt)
   if (facts.cancelled(before.qid) || confirmsClassscore(before, receipt, item, facts)) return false
-  const cancels = before.data['cancel_correction'] as { qid?: unknown } | undefined
-  if (failed && cancels) {
-    const correction = { ...before, qid: String(cancels.qid), data: { correction: {} } }
-    if (isBooked(correction, item, facts)) return false
-  }
-  const gaveUp = item.data['cancel_correction'] as { qid?: unknown } | undefined
-  return !(failed && gaveUp?.qid === before.qid && receipt.destination === item.destination)
+  const correction = { ...before, qid: givenUpBy(before), data: { correction: {} } }
+  return !(failed && correction.qid && isBooked(correction, item, facts))
+}
+
+/** The number of the refused correction that this record takes back, if any. */
+function givenUpBy({ data }: QueueItem): string {
+  return textOf(fieldsOf(data['cancel_correction'])['qid'])
+}
+
+/**
+ * Whether a record need not wait for an earlier one that is refused, or waits for these refusals: it gives up one of
+ * them, or is an entrance attempt under another version of the test task. The page lists only its own version's, so
+ * nobody could clear its way.
+ */
+function overtakes(item: QueueItem, before: QueueItem, refusals: ReadonlySet<string> | undefined): boolean {
+  if (!refusals) return false
+  if (before.type !== 'entrance') return refusals.has(givenUpBy(item))
+  const { task_id, task_revision } = before.data
+  const isSame = task_id === item.data['task_id'] && task_revision === item.data['task_revision']
+  return isSet(task_id) && !isSame
 }
 
 /** A correction whose original has left the phone goes only after a booked original. */

@@ -54,6 +54,41 @@ test('a record that the computer does not take holds no other back; one that tak
   expect(postsOf(world) - before).toBeLessThan(12)
 })
 
+test.each(['before', 'while'])(
+  'a page that is hidden %s it sends leaves the others their turn, and sends when its teacher is back',
+  async (when) => {
+    const world = hubPhone()
+    const { run, phone, computer, open } = world
+    await world.pair()
+    const [hidden, other] = [open(), open()]
+    for (const { hub } of [hidden, other]) await run(hub.account.verifyNativeAccount())
+    const keep = async (text: string) => {
+      const repair = trouble(world, { request: 'failed' })
+      await run(other.hub.submission.submit('class_note', note(text), null, undefined, true))
+      await phone.clock.advance(100)
+      repair()
+    }
+    const texts = () => computer.inbox.records().map(({ data }) => data['text'])
+
+    await keep('一')
+    phone.network.trouble = () => ({ request: 500 })
+    if (when === 'before') hidden.tab.hide()
+    void hidden.hub.flush.flushQueue()
+    await phone.clock.advance(100)
+    hidden.tab.hide()
+    await phone.clock.advance(5000)
+    phone.network.trouble = () => undefined
+    await run(other.hub.flush.flushQueue())
+    expect(texts()).toEqual(['一'])
+
+    await keep('二')
+    other.tab.close()
+    hidden.tab.show()
+    await phone.clock.advance(1000)
+    expect(texts()).toEqual(['一', '二'])
+  },
+)
+
 test('news of the hub brings the number of records that wait, counted only for who reads it', async () => {
   const { run, pair, phone } = hubPhone()
   const { hub, tab } = await pair()

@@ -41,7 +41,7 @@ const UNDO_CHECK_MS = 8000
 export function startDelivery(deps: Deps): Delivery {
   const { env, hub, life, place, classKey, legacyDraftSafe, shelf, work, handOver, fits, date } = deps
   const { clock } = env
-  const fates = followFates({ env, hub, handOver, binding: life.binding })
+  const fates = followFates({ env, hub, handOver, shelf, binding: life.binding })
   const checks = createReceiptChecks(env, { hub, life }, () =>
     [...shelf.drafts.peek().values()]
       .flatMap(({ displayOps, undoIntents }) => [...undoIntents, ...displayOps])

@@ -2,11 +2,13 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { fieldsOf } from '../../../../../kit/plain-data.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { isForgotten } from '../../../hub/outbox/receipts/forgotten.ts'
 import { RECEIPT_PREFIX } from '../../../hub/outbox/receipts/store.ts'
 import type { SubmissionBinding } from '../../../hub/records.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import { verdictOf } from '../../../recording/sending/receipts.ts'
 import { type Followed, type PointsDraft, type PointsUndoIntent, sameBinding } from './format.ts'
+import type { Shelf } from './shelf.ts'
 
 /** `sent`: the outbox or the computer has it. `foreign`: it was made for another computer. */
 export type Fate = 'unsent' | 'sent' | 'committed' | 'failed' | 'foreign'
@@ -23,6 +25,7 @@ interface Deps {
   env: Pick<Env, 'local' | 'page'>
   hub: Pick<MHub, 'receipt'>
   handOver: Pick<HandOver, 'has'>
+  shelf: Pick<Shelf, 'drafts'>
   binding: SubmissionBinding
 }
 
@@ -30,10 +33,15 @@ interface Deps {
 const NO_VERDICT: readonly unknown[] = ['queued', 'sent', 'retry', 'connection']
 
 /** What became of the messages. Remembered between two news: a day has hundreds, and every tap draws them. */
-export function followFates({ env, hub, handOver, binding }: Deps): Fates {
+export function followFates({ env, hub, handOver, shelf, binding }: Deps): Fates {
   const news = signal(0)
   const known = new Map<string, Fate>()
 
+  /** A tap is in its draft's journal until the outbox has it; an undo says so itself. */
+  const wasHandedOver = (message: Followed | PointsUndoIntent) =>
+    'opId' in message
+      ? message.queued === true
+      : ![...shelf.drafts.peek().values()].some(({ journal }) => journal?.qid === message.qid)
   const ask = (message: Followed): Fate => {
     if (!sameBinding(message.binding, binding)) return 'foreign'
     if (message.confirmed) return 'committed'
@@ -41,7 +49,9 @@ export function followFates({ env, hub, handOver, binding }: Deps): Fates {
     const record = { qid, type: 'points', destination: binding.destination, businessId: `points:${sid}` }
     const verdict = verdictOf(record, hub.receipt(qid))
     if (verdict === 'committed' || verdict === 'failed') return verdict
-    return handOver.has(message) ? 'sent' : 'unsent'
+    if (handOver.has(message)) return 'sent'
+    // A full phone gives up the receipts of booked messages.
+    return wasHandedOver(message) && isForgotten(env, qid) ? 'committed' : 'unsent'
   }
   const of = (message: Followed) => {
     const remembered = known.get(message.qid)
