@@ -70,6 +70,32 @@ describe('the store', () => {
     expect(toasts).toEqual(['删除失败', '操作失败', '队名已存在'])
   })
 
+  test('reads again after a write that ended without an answer, and says so once', async () => {
+    const { store, cloud, toasts, phone } = await linked()
+    const [booked, status] = [[team('a')], { of: 'pending' }]
+    const lost = (work: () => void) => () => {
+      work()
+      throw new TypeError('Failed to fetch')
+    }
+    cloud.routes['POST /teams/with-roster'] = lost(() => booked.unshift(team('new')))
+    cloud.routes['DELETE /teams/a'] = lost(() => booked.pop())
+    cloud.routes['POST /parent-bindings/approve'] = lost(() => Object.assign(status, { of: 'approved' }))
+    cloud.routes['GET /teams'] = () => ({ data: booked })
+    cloud.routes['GET /parent-bindings'] = () => ({ data: [{ parentId: 'p', status: status.of }] })
+    const create = () => store.createTeam({ name: '田径队', sport: 'track', includeAllAthletes: true })
+    await phone.clock.until(create())
+    expect(store.teams.value).toMatchObject([{ id: 'new' }, { id: 'a' }])
+    await phone.clock.until(store.removeTeam('a'))
+    expect(store.teams.value).toMatchObject([{ id: 'new' }])
+    await phone.clock.until(store.approveParentBinding('p', 'x'))
+    expect(store.parentBindings.value).toMatchObject([{ status: 'approved' }])
+    expect(toasts).toHaveLength(3)
+
+    cloud.routes['GET /teams'] = () => refusal(500)
+    await phone.clock.until(create())
+    expect([store.teamsStatus.value, toasts.length]).toEqual(['error', 4])
+  })
+
   test('makes one change of groups at a time, and reads them again after a refused move', async () => {
     const { store, cloud, toasts } = await linked()
     const groups = [

@@ -6,7 +6,7 @@ import type { NewTeam, TrainingTeam } from '../api/endpoints/teams.ts'
 import { isApiError } from '../api/errors.ts'
 import { ifStorageAllows } from '../identity/app-storage.ts'
 import type { Current } from '../identity/people.ts'
-import type { StoreCore } from './core.ts'
+import type { StoreCore, Wait } from './core.ts'
 import { createSharedLoad } from './shared-load.ts'
 import { NO_GROUPS, NO_TEAM, type SchoolState } from './state.ts'
 
@@ -29,8 +29,8 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
     }
   }
 
-  const list = createSharedLoad(core, 0, (current) =>
-    core.act<boolean>({ failed: false, toast: '获取队伍失败', current }, async (wait) => {
+  const readList = (current: Current, told: { toast?: string } = {}) =>
+    core.act<boolean>({ failed: false, current, ...told }, async (wait) => {
       teamsStatus.value = 'loading'
       try {
         const { success, data, sportAthleteCounts } = await wait(withOneRetry(teamsApi.list, current))
@@ -46,8 +46,8 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
         if (current()) teamsStatus.value = 'error'
         throw error
       }
-    }),
-  )
+    })
+  const list = createSharedLoad(core, 0, (current) => readList(current, { toast: '获取队伍失败' }))
   let writesBefore = 0
 
   /** Page and header ask at the same time. Whoever has changed a team meanwhile needs a new answer. */
@@ -55,6 +55,16 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
     if (client.writes() !== writesBefore) list.forget()
     writesBefore = client.writes()
     return list.run()
+  }
+
+  /** A change without an answer may have been made: nobody is to make it twice. */
+  async function changeTeams<Result>(failed: Result, toast: string, work: (wait: Wait) => Promise<Result>) {
+    const result = await core.act<Result>({ failed, toast }, work)
+    if (result === failed) {
+      list.forget()
+      await readList(core.watchSchool())
+    }
+    return result
   }
 
   /** An entry of the list has no members: those of the detail stay. */
@@ -122,7 +132,7 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
     fetchTeams,
     setCurrentTeam,
     createTeam: (payload: NewTeam) =>
-      core.act<TrainingTeam | null>({ failed: null, toast: '建队失败' }, async (wait) => {
+      changeTeams<TrainingTeam | null>(null, '建队失败', async (wait) => {
         const { success, data, message } = await wait(teamsApi.create(payload))
         if (!success || !data) throw new Error(message || '建队失败')
         teams.value = [data, ...teams.value.filter(({ id }) => id !== data.id)]
@@ -130,7 +140,7 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
         return data
       }),
     removeTeam: (id: string) =>
-      core.act<boolean>({ failed: false, toast: '删除失败' }, async (wait) => {
+      changeTeams(false, '删除失败', async (wait) => {
         const { success } = await wait(teamsApi.remove(id))
         if (!success) throw new Error('删除失败')
         teams.value = teams.value.filter((team) => team.id !== id)

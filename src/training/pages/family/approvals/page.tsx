@@ -36,9 +36,10 @@ export function ParentApprovals() {
   async function decideLeave(id: string, approve: boolean): Promise<void> {
     const outcome = await decide(leaveKey(id), () => sendDecision(services, id, approve))
     if (!outcome) return
-    if (!outcome.ok) return overlays.toast(failureText(outcome.error, '操作失败'))
-    if (approve) overlays.toast('已通过（已写入考勤请假）', 'success')
+    if (!outcome.ok) overlays.toast(failureText(outcome.error, '操作失败'))
+    else if (approve) overlays.toast('已通过（已写入考勤请假）', 'success')
     else overlays.toast('已拒绝')
+    // Without an answer it may be decided all the same.
     await fetchLeaves()
   }
 
