@@ -4,6 +4,7 @@ import type { PE_SCORE_INPUT as ScoreInput } from '../../src/pe/m/score-entry/in
 import type { PE_SCORE_ENTRY as ScoreEntry } from '../../src/pe/m/score-entry/score-entry.tsx'
 import { fingersOn, middleOf } from '../support/fingers.ts'
 import { FIFTH, PATIENT } from '../support/fitness.ts'
+import { openAfresh, openPairedPhone } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
 import { fillStorage } from '../support/storage.ts'
 
@@ -120,6 +121,33 @@ test('a test task that is gone stops the page, and leads back', async () => {
     'index.html?tab=register',
   )
   await expect.poll(() => page.locator('#m-state').textContent()).toBe('任务待核对')
+})
+
+test('a timing can be given up where it began, after its task, its exam or its class has gone', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page, computer } = phone
+  const { school, control } = computer
+  const began: [string, () => unknown][] = [
+    ['fitness.html?task=task-fitness', () => school.testTasks.splice(0)],
+    ['final.html?c=五年级3班&cid=c503', control.removeExams],
+    [
+      FIFTH,
+      () => {
+        school.students = school.students.filter(({ classId }) => classId !== 'c503')
+      },
+    ],
+  ]
+  page.on('dialog', (question) => void question.accept())
+  for (const [address, lose] of began) {
+    await phone.open(address)
+    await page.locator('[data-side="left"]').tap()
+    lose()
+    await openAfresh(phone, 'entrance.html?c=九年级1班&cid=c901')
+    await page.getByRole('link', { name: '返回原计时处理' }).tap()
+    await page.getByText('但这里已不能登记它的成绩').waitFor()
+    await page.getByRole('button', { name: '放弃原计时' }).tap()
+    await expect.poll(() => page.locator('[data-pe-sw]').count()).toBe(0)
+  }
 })
 
 test('the way back keeps input only when the phone holds it', async () => {

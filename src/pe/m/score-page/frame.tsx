@@ -17,6 +17,7 @@ import { blockedSpec, type EmptyStateAction, TASK_BLOCKED } from '../score-entry
 import { EmptyStateCard } from '../score-entry/selection/card.tsx'
 import { PE_CONFIG_REFRESH } from '../shell/config-refresh/config-refresh.tsx'
 import type { ScoreDomain } from './opening.ts'
+import { TimingLeftHere } from './run/left-here.tsx'
 
 /** What a score page was opened for. Every piece of its frame is handed this. */
 export interface ScorePlace {
@@ -124,6 +125,7 @@ export function ClassBlocked({ place, kind, first = [], classNote }: ClassBlocke
   return (
     <>
       <ClassBar place={place} step="class" classNote={classNote} />
+      <TimingLeftHere />
       <EmptyStateCard {...card} actions={[...first, ...card.actions]} />
     </>
   )
@@ -134,6 +136,7 @@ export function TaskBlocked({ place: { domain, hub, address } }: { place: ScoreP
   useEffect(() => hub.showState('任务待核对', 'warn'), [hub])
   return (
     <PageFrame page={domain} title="成绩登记" address={address} token={hub.navigationToken()}>
+      <TimingLeftHere />
       <EmptyStateCard {...TASK_BLOCKED} />
     </PageFrame>
   )

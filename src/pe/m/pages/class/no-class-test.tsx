@@ -11,6 +11,7 @@ import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { blockedSpec } from '../../score-entry/selection/blocked.ts'
 import { EmptyStateCard } from '../../score-entry/selection/card.tsx'
+import { TimingLeftHere } from '../../score-page/run/left-here.tsx'
 import { openHistorySheet } from './history/sheet.tsx'
 import type { ClassTestSession } from './session.ts'
 
@@ -29,6 +30,7 @@ export function NoClassTest(props: Props) {
   const token = hub.navigationToken()
   return (
     <PageFrame page="class" title="随堂测试" address={address} token={token}>
+      <TimingLeftHere />
       <Reason {...props} />
     </PageFrame>
   )

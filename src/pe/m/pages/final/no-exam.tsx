@@ -3,6 +3,7 @@ import { BlockedState } from '../../../../kit/ui/status/empty-state.tsx'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { PE_SCORE_ENTRY } from '../../score-entry/score-entry.tsx'
 import { ClassBar, type ScorePlace } from '../../score-page/frame.tsx'
+import { TimingLeftHere } from '../../score-page/run/left-here.tsx'
 import type { Folds } from './workspace/folds.ts'
 
 interface Props {
@@ -22,6 +23,7 @@ export function NoExam({ place, folds, maySetUp }: Props) {
   return (
     <>
       <ClassBar place={place} step="project" />
+      <TimingLeftHere />
       <BlockedState
         kind="no-batch"
         icon="assignment"

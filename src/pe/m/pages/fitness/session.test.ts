@@ -4,6 +4,7 @@ import { createHub } from '../../hub/create-hub.ts'
 import { openPage } from '../../recording/page-life.ts'
 import { pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
+import { createRosterSession } from '../../timing/run-roster/session.ts'
 import type { StopwatchLap, StopwatchResult } from '../../timing/stopwatch/record.ts'
 import { dayBatchId, phoneBatchMeta } from './opening/batches.ts'
 import { openTest } from './opening/open-test.ts'
@@ -312,6 +313,66 @@ test('a time taken after a pause stays behind in an official test, and holds up 
   expect(sent(world)).toEqual(['01 8,02 9', '04 7.1'])
 })
 
+test('whoever ran on a paused clock runs again, among others or alone, and each time goes to its runner', async () => {
+  const world = await pairedPhone()
+  const { sheet, round, lanes, lap, end, finishOrder, commits, pupil, wait } = await openFitness(
+    world,
+    SPRINT,
+  )
+  const { tap } = createRosterSession({
+    adapter: finishOrder.adapter,
+    hub: () => undefined,
+    onPage: () => true,
+    draw: () => undefined,
+  })
+  function heat(places: number[], first: number, more: Partial<StopwatchLap> = {}): void {
+    round.begin()
+    for (const at of places.keys()) lap(first + at * 1000, more)
+    end(first + 5000, places.length)
+    for (const at of places) tap(pupil(at).key)
+  }
+  lanes.bind(1, pupil(1).key)
+  heat([0, 1], 8000, { resumed: true })
+  heat([0, 2, 3], 8100)
+  await world.run(commits.submit().then(() => wait(12)))
+  const reopened = await openFitness(world, SPRINT)
+  expect(reopened.sheet.work.value).toMatchObject({ laps: [], toRepeat: [{ raw: 9, ids: [pupil(1).key] }] })
+  // By start and end alone, though the lanes still name him.
+  round.begin()
+  end(8200)
+  tap(pupil(1).key)
+  await world.run(commits.submit().then(() => wait(12)))
+  expect(sent(world)).toEqual(['01 8.1,03 9.1,04 10.1', '02 8.2'])
+  expect(sheet.work.value).toMatchObject({ laps: [], toRepeat: [] })
+})
+
+test('two retests and a newcomer of one heat go with one submission', async () => {
+  const world = await pairedPhone()
+  const { desk, lap, finishOrder, commits, menu, pupil, wait, said } = await openFitness(world, SPRINT)
+  const asked: string[] = []
+  desk.hub.sheet = async (title, actions) => {
+    asked.push(title)
+    return (actions.find(({ k }) => k === 'retest') ?? actions.at(-1))?.k
+  }
+  const finish = (at: number, ms: number) => {
+    lap(ms)
+    finishOrder.adapter.assign(at, pupil(at).key)
+  }
+  for (const at of [0, 1]) finish(at, 8000 + at * 1000)
+  await world.run(commits.submit().then(() => wait(12)))
+
+  await world.run(menu(pupil(2)))
+  await world.run(menu(pupil(0)))
+  expect(said()).toContain(`${pupil(2).label}还没有新成绩，补测已取消`)
+  finish(0, 7100)
+  await world.run(menu(pupil(1)))
+  finish(1, 7200)
+  finish(2, 7300)
+  await world.run(commits.submit().then(() => wait(12)))
+  expect(sent(world)).toEqual(['01 8,02 9', '01 7.1,02 7.2,03 7.3'])
+  expect(asked.filter((title) => title.includes('本次补测'))).toHaveLength(2)
+})
+
 test('in a batch of the day a pause neither marks nor holds back, also once the computer has it', async () => {
   const world = await pairedPhone()
   const batch_id = dayBatchId('2026-09-01')
@@ -433,25 +494,25 @@ test('left open over night, the page follows the day unless work holds it', asyn
   const [day, todays] = [desk.hub.localDate(), chip()]
   async function sleepUntil(date: string) {
     tab.hide()
-    desk.hub.localDate = () => date
+    world.phone.clock.setWall(`${date}T08:00`)
     tab.show()
     await world.run(wait(1))
   }
   lap(8000)
-  await sleepUntil('2099-01-05')
+  await sleepUntil('2027-03-05')
   expect(chip()).toBe(phoneBatchMeta(dayBatchId(day)).round)
   finishOrder.adapter.assign(0, pupil(0).key)
   await world.run(commits.submit().then(() => wait(12)))
   expect(sent(world)).toEqual(['01 8'])
-  await sleepUntil('2099-01-06')
+  await sleepUntil('2027-03-06')
   expect(chip()).toBe(todays)
   expect(session.item.value.sheet.project).toBe(sheet.project)
 
   // Left in view after a way back that named the day's batch, it has turned by itself before the first start.
   const { page } = tab.env
   page.rewriteAddress(`${page.address().href}&b=${session.item.value.sheet.batch.id}`)
-  desk.hub.localDate = () => '2099-01-07'
+  world.phone.clock.setWall('2027-03-07T08:00')
   await world.run(wait(10))
   const { round, sheet: todaySheet } = session.item.value
-  expect([todaySheet.batch.id, round.begin()]).toEqual(['m-2099-01-07', todaySheet.work.value.timedRoundId])
+  expect([todaySheet.batch.id, round.begin()]).toEqual(['m-2027-03-07', todaySheet.work.value.timedRoundId])
 })

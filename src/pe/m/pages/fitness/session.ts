@@ -1,5 +1,6 @@
 import { computed, batch as inOneStep, type ReadonlySignal, signal } from '@preact/signals'
 import type { MHub } from '../../hub/mhub-api.ts'
+import { followDay } from '../../recording/day.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createReceiptChecks } from '../../recording/sending/receipt-checks.ts'
@@ -8,7 +9,6 @@ import { followComputerRows } from '../../score-page/computer-rows.ts'
 import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
-import { followDay } from './day.ts'
 import type { Desk } from './desk.ts'
 import { type ItemTest, openItem } from './item-test.ts'
 import { createModes } from './modes.ts'
@@ -172,7 +172,7 @@ export function createSession(deps: SessionDeps): FitnessSession {
 
   const isUnderWay = () => timing.peek() !== undefined || hasResults(item.peek().sheet.work.peek())
   const retry = () => void (life.holds() && sendAll())
-  followDay({ clock: env.clock, page: env.page, hub, life, turn: turnToToday })
+  followDay({ clock: env.clock, page: env.page, life }, turnToToday)
   env.clock.every(RETRY_MS, () => sending.stuck.peek() && retry())
   env.clock.after(TIDY_MS, () => void tidyDrafts(desk, (id) => id === item.peek().sheet.id))
 

@@ -102,11 +102,13 @@ function UnseenControls({ phase, onGo, onPause, onEnd }: ControlProps) {
 type OtherProjectProps = Omit<Extract<StopwatchView, { kind: 'otherProject' }>, 'kind'> &
   Pick<PanelProps, 'onDiscard' | 'onArchive'>
 
-function OtherProject({ label, back, aside, onDiscard, onArchive }: OtherProjectProps) {
+function OtherProject({ label, back, aside, isLost, onDiscard, onArchive }: OtherProjectProps) {
   return (
     <div class="m-sw-conflict">
       <Card title="另一项目正在计时" icon="timer">
-        <p>{label || '未命名项目'}尚未结束，请返回原项目处理。</p>
+        <p>
+          {label || '未命名项目'}尚未结束，{isLost ? '但这里已不能登记它的成绩。' : '请返回原项目处理。'}
+        </p>
         {!aside && <p>原班级计时已保留，请返回原班级处理。</p>}
         {back && <Button href={back}>返回原计时处理</Button>}
         {aside === 'discard' && (

@@ -11,7 +11,7 @@ function offerOf(address: string, otherTiming: StopwatchMountOptions['otherTimin
     whose: unplaced ? 'detached' : 'own',
     state: unplaced ? { foreignScope: true, unowned: false, detached: true, running: false } : timing,
     unplaced: () => (unplaced ? timing : undefined),
-    options: { key: 'jump', ...(otherTiming && { otherTiming }) },
+    options: { key: otherTiming === 'lost' ? 'run' : 'jump', ...(otherTiming && { otherTiming }) },
     here: () => new URL(address),
     stoppedHere: false,
   })
@@ -30,6 +30,7 @@ test.each([
     offerOf(THERE, 'keep'),
     [undefined, 'discard'],
   ],
+  ['is dropped where its page has gone', offerOf(THERE, 'lost'), [undefined, 'discard']],
 ])('another project’s timing %s', (_, offered, offer) => {
   expect(offered).toEqual(['800米', ...offer])
 })

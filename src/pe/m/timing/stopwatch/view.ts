@@ -2,7 +2,7 @@ import type { ReadonlySignal } from '@preact/signals'
 import type { Belonging } from './owner.ts'
 import type { StopwatchRecord, StopwatchState } from './record.ts'
 import type { TimingOptions } from './shared.ts'
-import { linkTo, wayBack } from './way-back.ts'
+import { beganHere, wayBack } from './way-back.ts'
 
 /** What a page says about the stopwatch that it shows. */
 export interface StopwatchMountOptions extends TimingOptions {
@@ -25,9 +25,10 @@ export interface StopwatchMountOptions extends TimingOptions {
   motion?: boolean
   /**
    * What the notice of another project's timing offers. Unless given, it can only be dropped; `return` leads back to
-   * it as well, and `keep` leaves no other choice, as long as there is another address to go to.
+   * it as well, and `keep` leaves no other choice, as long as there is another address to go to. `lost`: whatever is open
+   * was begun here, and the page has no use for it any more.
    */
-  otherTiming?: 'return' | 'keep'
+  otherTiming?: 'return' | 'keep' | 'lost'
   /** What a new timing may have to wait for: once it has changed, a refusal to start is no longer shown. */
   pending?: ReadonlySignal<unknown>
 }
@@ -42,6 +43,7 @@ export type StopwatchView =
       label: string
       back: string | undefined
       aside: 'discard' | 'archive' | undefined
+      isLost: boolean
     }
   | { kind: 'foreign'; archive: 'unowned' | 'detached' | undefined }
   | { kind: 'unsettled' }
@@ -67,7 +69,8 @@ export function viewOf({ whose, state, unplaced, options, here, stoppedHere }: S
     const otherKey = state.key !== '' && (options.key ?? '') !== '' && state.key !== options.key
     const otherContext =
       options.matchBusinessContext === true && state.businessContext !== (options.businessContext ?? '')
-    if (otherKey || otherContext) return otherProject(state, 'discard', options, here())
+    if (otherKey || otherContext || options.otherTiming === 'lost')
+      return otherProject(state, 'discard', options, here())
   }
   const phase = state ? (state.running ? 'running' : 'paused') : 'idle'
   const name = options.displayLabel || options.label
@@ -85,14 +88,14 @@ function otherProject(
   { otherTiming }: StopwatchMountOptions,
   here: URL,
 ): StopwatchView {
-  const back = otherTiming && wayBack(origin, here)
   // Whoever stands there already is held for good by a timing that must not be dropped.
-  const isHere = back === linkTo(here)
+  const isHere = beganHere(origin, here)
   return {
     kind: 'otherProject',
     label,
-    back: isHere ? undefined : back,
+    back: otherTiming && !isHere ? wayBack(origin, here) : undefined,
     aside: otherTiming === 'keep' && !isHere ? undefined : aside,
+    isLost: otherTiming === 'lost',
   }
 }
 

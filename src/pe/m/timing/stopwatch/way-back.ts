@@ -11,7 +11,10 @@ export function wayBack(origin: string, here: URL): string | undefined {
 }
 
 /** The address within its site. */
-export const linkTo = ({ pathname, search, hash }: URL): string => `${pathname}${search}${hash}`
+const linkTo = ({ pathname, search, hash }: URL): string => `${pathname}${search}${hash}`
+
+/** Whether a timing was started at this very address. */
+export const beganHere = (origin: string, here: URL): boolean => wayBack(origin, here) === linkTo(here)
 
 /** Whether a timing was started on this very page, opened with the same values of these members of its address. */
 export function isSamePage(origin: string, here: URL, members: readonly string[]): boolean {

@@ -10,6 +10,7 @@ import {
   type ScorePlace,
   TaskBlocked,
 } from '../../../score-page/frame.tsx'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { NoExam } from './exam.ts'
 import type { StandardChoice } from './standard-choice.ts'
 
@@ -43,6 +44,7 @@ export function NoExamPage({ place: opened, why, changeRegion }: Props) {
   return (
     <ScoreFrame place={place}>
       <ClassBar place={place} step={why.state === 'primary' ? 'class' : 'project'} classNote={classNote} />
+      <TimingLeftHere />
       <EmptyStateCard {...card} icon="info" alert={false} actions={[...card.actions, ...waysOut]} />
     </ScoreFrame>
   )

@@ -7,6 +7,7 @@ import { ScoreList } from '../../../score-entry/list/score-list.tsx'
 import { ComputerScores } from '../../../score-page/computer-scores.tsx'
 import type { ScorePlace } from '../../../score-page/frame.tsx'
 import { LiveGrade } from '../../../score-page/live-grade.tsx'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import { Said } from '../../../score-page/said.tsx'
 import { UnsentElsewhere } from '../../../score-page/unsent-elsewhere.tsx'
 import { isTimed } from '../run/heat.ts'
@@ -32,7 +33,7 @@ export function EntryScreen({ session, view, hub }: Props & Pick<ScorePlace, 'hu
       <Panel id="entry-panel" shown={shown === 'entry'}>
         <LeftRound session={session} />
         <StartCue session={session} />
-        {timed && <RunPanel session={session} />}
+        {timed ? <RunPanel session={session} /> : <TimingLeftHere />}
         <EntryPanel session={session} />
         <Grades session={session} />
       </Panel>

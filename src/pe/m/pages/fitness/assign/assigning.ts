@@ -24,6 +24,7 @@ export interface Assigning {
   /** Goes through all rows without a student, in their order. */
   startWalk(): void
   skip(): void
+  /** Also a time that its runner has to repeat. */
   undo(row: FitnessLap): boolean
   /** Corrects a typed row, and commits. */
   amend(row: FitnessLap, typed: string): void
@@ -122,7 +123,11 @@ export function createAssigning(desk: Desk, { sheet, standing, commits }: ItemWo
       const shown = box()
       if (shown?.skipped) walkOn([...shown.skipped, shown.row])
     },
-    undo: (row) => sheet.change({ laps: without(row) }, UNDO_NOT_KEPT),
+    undo: (row) =>
+      sheet.change(
+        { laps: without(row), toRepeat: work.peek().toRepeat.filter((other) => other !== row) },
+        UNDO_NOT_KEPT,
+      ),
     amend(row, typed) {
       const raw = manualRawValue(typed, project)
       if (raw === undefined) return void refuse('成绩格式不正确，请按本项目单位重新输入')

@@ -1,4 +1,5 @@
 import './result-list.css'
+import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import type { ItemProps } from '../item-test.ts'
@@ -17,6 +18,7 @@ export function ResultList({ item, onRearranged }: Props) {
   const { desk, sheet, round } = item
   const { timing } = sheet.project
   const rows = sheet.rows.value
+  const { toRepeat } = sheet.work.value
   const inRun = onRearranged !== undefined
   const next = inRun ? rows.findIndex(({ assigned }) => !assigned) : -1
   const isWaiting = timing && rows.some(({ assigned }) => !assigned)
@@ -27,7 +29,7 @@ export function ResultList({ item, onRearranged }: Props) {
     if (row instanceof HTMLElement) list.current?.scrollTo(0, row.offsetTop - row.offsetHeight)
   }, [next])
 
-  if (!desk.timingMode.value && rows.length === 0) return <LongPressHint item={item} />
+  if (!desk.timingMode.value && rows.length + toRepeat.length === 0) return <LongPressHint item={item} />
   const clear = async () => {
     if (await round.clear()) onRearranged?.()
   }
@@ -56,6 +58,9 @@ export function ResultList({ item, onRearranged }: Props) {
           />
         ))}
         {rows.length === 0 && <NoRows item={item} />}
+        {toRepeat.map((row, at) => (
+          <RowToRepeat key={`repeat ${at}`} item={item} row={row} />
+        ))}
       </ol>
       {!inRun && <ResultActions item={item} />}
     </section>
@@ -119,7 +124,6 @@ interface RowProps extends Props {
 
 function Row({ item, row, place, isNext, onRearranged }: RowProps) {
   const { sheet, assigning, finishOrder } = item
-  const { project } = sheet
   const waiting = isNext ? '← 下一个' : onRearranged ? '等待点学生' : '选学生'
   const open = async () => {
     if (!onRearranged) assigning.open(row)
@@ -128,14 +132,10 @@ function Row({ item, row, place, isNext, onRearranged }: RowProps) {
   return (
     <li class={isNext ? 'm-now' : row.assigned ? undefined : 'warn'}>
       <button type="button" class="m-row m-grow" onClick={() => void open()}>
-        <small>{row.lane ? `第 ${row.lane} 道` : `第 ${place} 条`}</small>
-        <span class="m-num">
-          {valueText(row, project)} {!project.clock && <small>{project.unit}</small>}
-        </span>
-        <span class="m-grow">
+        <Result item={item} row={row} what={row.lane ? `第 ${row.lane} 道` : `第 ${place} 条`}>
           {row.assigned ? ownersText(row, sheet.pupil) : waiting}
           {row.needsReview && ' · 待核对'}
-        </span>
+        </Result>
         {onRearranged ? '⋯' : '›'}
       </button>
       <button
@@ -148,3 +148,37 @@ function Row({ item, row, place, isNext, onRearranged }: RowProps) {
     </li>
   )
 }
+
+/** Of an earlier heat: nobody can be given it any more, and it goes by itself when its runner's new time is sent. */
+function RowToRepeat({ item, row }: Pick<RowProps, 'item' | 'row'>) {
+  const { sheet, assigning } = item
+  const owners = ownersText(row, sheet.pupil)
+  return (
+    <li>
+      <span class="m-row m-grow">
+        <Result item={item} row={row} what="需重测">
+          {owners}
+        </Result>
+      </span>
+      <button type="button" aria-label={`撤销${owners}的旧成绩`} onClick={() => assigning.undo(row)}>
+        撤销
+      </button>
+    </li>
+  )
+}
+
+interface ResultProps extends Pick<RowProps, 'item' | 'row'> {
+  what: string
+  /** Whose it is. */
+  children: ComponentChildren
+}
+
+const Result = ({ item: { sheet }, row, what, children }: ResultProps) => (
+  <>
+    <small>{what}</small>
+    <span class="m-num">
+      {valueText(row, sheet.project)} {!sheet.project.clock && <small>{sheet.project.unit}</small>}
+    </span>
+    <span class="m-grow">{children}</span>
+  </>
+)

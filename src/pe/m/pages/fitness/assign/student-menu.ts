@@ -14,7 +14,11 @@ export type StudentMenu = (pupil: Pupil) => Promise<void>
 
 const RETEST_SAID_MS = 4000
 
-export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, entry: Entry): StudentMenu {
+export function createStudentMenu(
+  desk: Desk,
+  { sheet, standing, commits }: ItemWork,
+  entry: Entry,
+): StudentMenu {
   const { env, hub, test, timingMode, say } = desk
   const { className, classId } = test.roster
   const tell = (text: string) => hub.snack(text, { label: '知道了' })
@@ -26,10 +30,14 @@ export function createStudentMenu(desk: Desk, { sheet, standing }: ItemWork, ent
   }
 
   async function startRetest(pupil: Pupil): Promise<void> {
-    if (!timingMode.peek()) await entry.pick(pupil, true)
-    else if (sheet.change({ retestKey: pupil.key }, NOT_KEPT)) {
-      say('warn', `正在给${pupil.label}补测：点一条成绩记给他，提交时确认`, { ms: RETEST_SAID_MS })
-    }
+    if (!timingMode.peek()) return void (await entry.pick(pupil, true))
+    const before = sheet.pupil(sheet.work.peek().retestKey)
+    if (!(await commits.passRetest(pupil))) return
+    const isOver = before && !sheet.rows.peek().some(({ retestOf }) => retestOf === before.key)
+    const over = isOver ? `${before.label}还没有新成绩，补测已取消。` : ''
+    say('warn', `${over}正在给${pupil.label}补测：点一条成绩记给他，提交时确认`, {
+      ms: over ? 2 * RETEST_SAID_MS : RETEST_SAID_MS,
+    })
   }
 
   /** A mark outlasts its record: only of a recent one is it certain that the computer has still to book it. */

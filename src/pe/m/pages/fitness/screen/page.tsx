@@ -10,6 +10,7 @@ import {
   TaskBlocked,
 } from '../../../score-page/frame.tsx'
 import { openTiming } from '../../../timing/stopwatch/stopwatch.ts'
+import { beganHere } from '../../../timing/stopwatch/way-back.ts'
 import { type FitnessTest, openTest } from '../opening/open-test.ts'
 import { createSession, type SessionDeps } from '../session.ts'
 import { OtherTiming } from '../timed/other-timing.tsx'
@@ -40,7 +41,8 @@ export function FitnessPage({ env, hub, drafts, life }: Props) {
       return <TaskBlocked place={place} />
     case 'class-blocked': {
       const href = timerOrigin(timingPlace, openTiming.peek())
-      const first = href ? [{ label: '返回正在计时的原班级', href, primary: false }] : []
+      const first =
+        href && !beganHere(href, address) ? [{ label: '返回正在计时的原班级', href, primary: false }] : []
       return (
         <ScoreFrame place={place}>
           <ClassBlocked place={place} kind={opening.kind} first={first} />

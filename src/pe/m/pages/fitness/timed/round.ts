@@ -1,6 +1,6 @@
 import type { StopwatchLap, StopwatchResult } from '../../../timing/stopwatch/record.ts'
 import type { Desk } from '../desk.ts'
-import { staysBehind } from '../work/commit-rules.ts'
+import { rowsForNextHeat, staysBehind } from '../work/commit-rules.ts'
 import type { ItemWork } from '../work/item.ts'
 import { givenTo, newRow, swClock, withUnit } from '../work/rows.ts'
 import { type FitnessLap, hasUnassignedScore, NO_INPUT } from '../work/work.ts'
@@ -67,12 +67,18 @@ export function createRound(desk: Desk, { sheet, standing, commits }: ItemWork, 
     )
   }
 
+  /** Not whoever has to run again: he may be left from the earlier heat, while this time is somebody else's. */
+  function isLinedUp(lane: number): boolean {
+    const runner = lanes.waiting(lane)
+    return runner !== undefined && !work.peek().toRepeat.some(({ ids }) => ids.includes(runner.key))
+  }
+
   return {
     begin() {
       if (sheet.closed()) throw new Error(sheet.closed())
       if (hasUnassignedScore(work.peek())) throw new Error('请先归属或撤销本轮待处理成绩，再开始下一轮计时')
       const timedRoundId = `${env.clock.now().toString(36)}-${env.random.fraction().toString(36).slice(2)}`
-      const begun = { ...NO_INPUT, timedRoundId, lanesFrozen: true }
+      const begun = { ...rowsForNextHeat(batch, work.peek()), ...NO_INPUT, timedRoundId, lanesFrozen: true }
       return sheet.change(begun, '本机草稿无法保存，计时未开始') && timedRoundId
     },
     lap(lap, roundId) {
@@ -90,7 +96,7 @@ export function createRound(desk: Desk, { sheet, standing, commits }: ItemWork, 
         roundId === work.peek().submittedRoundId ||
         rows.peek().some((row) => row.roundId === roundId)
       const runners = LANES.filter(lanes.runner)
-      const isFalseStart = runners.length > 0 && runners.every(lanes.waiting)
+      const isFalseStart = runners.length > 0 && runners.every(isLinedUp)
       // Neither a false start nor the end of a heat that has its laps is anybody's time.
       if (!isFalseStart && !(laps.length > 0 && hasRows)) add(rowOf(result, roundId))
       else if (!sheet.keep()) refuse(NOT_KEPT)

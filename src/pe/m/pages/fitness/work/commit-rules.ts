@@ -32,6 +32,12 @@ const DOUBTS: Readonly<Record<Doubt, string>> = {
 export const staysBehind = ({ id }: Batch, { resumed }: Pick<FitnessLap, 'resumed'>): boolean =>
   resumed === true && !isDayBatch(id)
 
+/** What a new heat leaves behind: no time of an earlier one may be taken for its runner's new time. */
+export function rowsForNextHeat(batch: Batch, { laps, toRepeat }: Work): Pick<Work, 'laps' | 'toRepeat'> {
+  const stays = (row: FitnessLap) => staysBehind(batch, row)
+  return { laps: laps.filter((row) => !stays(row)), toRepeat: [...toRepeat, ...laps.filter(stays)] }
+}
+
 /** The rows that a submission takes along. */
 export const sendableRows = (batch: Batch, laps: readonly FitnessLap[]): FitnessLap[] =>
   laps.filter((row) => row.assigned && !staysBehind(batch, row))

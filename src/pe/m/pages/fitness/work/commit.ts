@@ -4,8 +4,8 @@ import type { Pupil } from '../opening/pupils.ts'
 import { originalFitnessRaw } from '../overview/computer-values.ts'
 import { commitRefusal, sendableRows } from './commit-rules.ts'
 import { recordsOf, submissionOf } from './message.ts'
-import { replaced, resultText } from './rows.ts'
-import type { Sheet } from './sheet.ts'
+import { replaced, resultText, stillToRepeat } from './rows.ts'
+import { NOT_KEPT, type Sheet } from './sheet.ts'
 import type { Standing } from './standing.ts'
 import type { FitnessLap, Outgoing, Work } from './work.ts'
 
@@ -26,6 +26,11 @@ export interface Commits {
   quietly(): void
   /** Commits what is assigned, asking about a retest first. */
   submit(explicit?: boolean): Promise<void>
+  /**
+   * Turns the retest to another student. A new time of the one before is asked about first, as a submission would: it
+   * could not be sent without the answer. False: it is still that one's turn.
+   */
+  passRetest(pupil: Pupil): Promise<boolean>
   /** The row as the student's retest, once the teacher has agreed that it replaces the earlier result. */
   confirmRetest(pupil: Pupil, row: FitnessLap): Promise<FitnessLap | undefined>
 }
@@ -75,6 +80,7 @@ export function commitsOf(desk: Desk, sheet: Sheet, standing: Standing): Commits
     const ofThisRound = rows.some(({ roundId }) => roundId === work.timedRoundId)
     const committed: Partial<Work> = {
       laps: work.laps.filter((row) => !rows.includes(row)),
+      toRepeat: stillToRepeat(work.toRepeat, message.results),
       outgoing: [...work.outgoing, message],
       retestKey: work.retestKey in message.results ? '' : work.retestKey,
       submittedRoundId: ofThisRound ? work.timedRoundId : work.submittedRoundId,
@@ -84,6 +90,12 @@ export function commitsOf(desk: Desk, sheet: Sheet, standing: Standing): Commits
     desk.committed()
     void desk.send(sheet.id)
     return true
+  }
+
+  async function agreedRetest(row: FitnessLap): Promise<Partial<Work> | undefined> {
+    const pupil = sheet.pupil(sheet.work.peek().retestKey)
+    const retest = pupil && (await commits.confirmRetest(pupil, row))
+    return retest && { laps: replaced(sheet.rows.peek(), row, retest) }
   }
 
   const commits: Commits = {
@@ -100,10 +112,14 @@ export function commitsOf(desk: Desk, sheet: Sheet, standing: Standing): Commits
       const refused = refusal({}, explicit)
       if (refused) return void refuse(refused)
       const row = unconfirmedRetest(sheet.work.peek())
-      const pupil = sheet.pupil(sheet.work.peek().retestKey)
-      if (!row || !pupil) return commits.quietly()
-      const retest = await commits.confirmRetest(pupil, row)
-      if (retest) commit({ laps: replaced(sheet.rows.peek(), row, retest) }, NOT_NUMBERED)
+      if (!row) return commits.quietly()
+      const agreed = await agreedRetest(row)
+      if (agreed) commit(agreed, NOT_NUMBERED)
+    },
+    async passRetest({ key }) {
+      const row = unconfirmedRetest(sheet.work.peek())
+      const agreed = row ? await agreedRetest(row) : {}
+      return agreed !== undefined && sheet.change({ ...agreed, retestKey: key }, NOT_KEPT)
     },
     async confirmRetest(pupil, row) {
       const expectedRaw = originalFitnessRaw(desk, sheet, pupil)

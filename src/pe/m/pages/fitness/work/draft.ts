@@ -15,6 +15,7 @@ export function readWork(draft: unknown): Work | undefined {
     day: scalarText(draft['day']),
     pending: fieldsOf(pending) as Work['pending'],
     laps: mapsIn(draft['laps']).map(readLap),
+    toRepeat: mapsIn(draft['toRepeat']).map(readLap),
     timedRoundId: scalarText(draft['timedRoundId']),
     submittedRoundId: scalarText(draft['submittedRoundId']),
     manualRaw: scalarText(manualRaw) || null,

@@ -5,7 +5,7 @@ import { pendingMatchesLaps } from './draft.ts'
 import { recordsOf } from './message.ts'
 import { givenTo } from './rows.ts'
 import type { Shelf } from './shelf.ts'
-import { hasInput, hasResults, type Work, type WorkStamp } from './work.ts'
+import { hasInput, hasResults, hasRows, type Work, type WorkStamp } from './work.ts'
 
 /** Why the results of a draft cannot be gone on with. It is left as it is until the teacher sets it aside. */
 export type Doubt = 'roster' | 'task' | 'grade' | 'source' | 'unit'
@@ -49,20 +49,20 @@ export const isDraftOf = (baseId: string, id: string): boolean =>
 export function findDraft(search: Search): FoundDraft {
   const { shelf, baseId, stamp } = search
   const fits = (id: string) => JSON.stringify(shelf.peek(id)?.ids) === JSON.stringify(stamp.ids)
-  const holdsResults = (id: string) => {
+  const holdsRows = (id: string) => {
     const work = shelf.peek(id)
-    return work !== undefined && hasResults(work)
+    return work !== undefined && hasRows(work)
   }
   const found = (id: string, doubt: Doubt | undefined) => ({ id, doubt, notice: doubt ? NOTICES[doubt] : '' })
 
   const rosterId = `${baseId}${ROSTER}${encodeURIComponent(JSON.stringify(stamp.ids))}`
   const id = !fits(rosterId) && fits(baseId) ? baseId : rosterId
-  const doubt = holdsResults(id) && !fits(id) ? 'roster' : doubtOf(search, id)
+  const doubt = holdsRows(id) && !fits(id) ? 'roster' : doubtOf(search, id)
   if (doubt) return found(id, doubt)
 
-  const earlier = shelf.ids.filter((other) => other !== id && isDraftOf(baseId, other) && holdsResults(other))
+  const earlier = shelf.ids.filter((other) => other !== id && isDraftOf(baseId, other) && holdsRows(other))
   const doubtful = earlier.find((other) => doubtOf(search, other))
-  if (doubtful && !holdsResults(id)) return found(doubtful, doubtOf(search, doubtful))
+  if (doubtful && !holdsRows(id)) return found(doubtful, doubtOf(search, doubtful))
   const sound = earlier.filter((other) => !doubtOf(search, other))
   if (!carryOver(search, sound, id) || doubtful) {
     return { id, doubt: undefined, notice: '检测到旧名单体测草稿，原件已保留；当前名单另建草稿' }
@@ -109,6 +109,7 @@ function merged({ test, stamp }: Search, work: Work, earlier: Work): Work {
     ...(hasInput(work) ? work : earlier),
     ...stamp,
     laps,
+    toRepeat: [...earlier.toRepeat, ...work.toRepeat],
     pending: Object.fromEntries(recordsOf(test, laps)),
     outgoing: [...earlier.outgoing, ...work.outgoing],
   }

@@ -25,6 +25,14 @@ export function givenTo(row: FitnessLap, pupils: readonly Pick<Pupil, 'key' | 'n
   }
 }
 
+/** The times of those who still have to run again, now that these students have a result. */
+export const stillToRepeat = (rows: readonly FitnessLap[], results: object): FitnessLap[] =>
+  rows.flatMap((row) => {
+    const runners = row.ids.map((key, at) => ({ key, name: row.names[at] ?? '' }))
+    const left = runners.filter(({ key }) => !Object.hasOwn(results, key))
+    return left.length > 0 ? [givenTo(row, left)] : []
+  })
+
 export const replaced = (rows: readonly FitnessLap[], row: FitnessLap, by: FitnessLap): FitnessLap[] =>
   rows.map((one) => (one === row ? by : one))
 

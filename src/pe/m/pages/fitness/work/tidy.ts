@@ -1,6 +1,6 @@
 import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { Desk } from '../desk.ts'
-import { hasResults } from './work.ts'
+import { hasRows } from './work.ts'
 
 /**
  * Looks through the drafts that are not on the screen: what has its number is handed over, and those of earlier days
@@ -13,7 +13,7 @@ export async function tidyDrafts(
   for await (const id of oneByOne(env.clock, life, shelf.ids)) {
     if (shelf.peek(id)?.outgoing.length) await send(id)
     const work = shelf.peek(id)
-    const isOver = work && !hasResults(work) && work.outgoing.length === 0 && work.day < hub.localDate()
+    const isOver = work && !hasRows(work) && work.outgoing.length === 0 && work.day < hub.localDate()
     if (isOver && !isOnScreen(id) && life.holds()) shelf.remove(id)
   }
 }

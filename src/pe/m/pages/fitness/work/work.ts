@@ -78,6 +78,8 @@ export interface Work extends WorkStamp, TestingPlan {
   /** Follows from the assigned rows, and is never changed by itself. */
   pending: Readonly<Record<string, FitnessSubmissionRecord>>
   laps: readonly FitnessLap[]
+  /** Times of earlier heats that are no results. Each stays until its runner has one, or the teacher takes it out. */
+  toRepeat: readonly FitnessLap[]
   timedRoundId: string
   /** The latest round of which rows have been submitted. */
   submittedRoundId: string
@@ -107,6 +109,7 @@ export function freshWork(stamp: WorkStamp): Work {
     ...stamp,
     pending: {},
     laps: [],
+    toRepeat: [],
     timedRoundId: '',
     submittedRoundId: '',
     ...NO_INPUT,
@@ -128,6 +131,9 @@ export const hasInput = ({ manualText, manualRaw }: Work): boolean =>
 /** It holds results that have no number yet. */
 export const hasResults = (work: Work): boolean =>
   work.laps.length > 0 || hasInput(work) || Object.keys(work.pending).length > 0
+
+/** Something would be lost with it. */
+export const hasRows = (work: Work): boolean => hasResults(work) || work.toRepeat.length > 0
 
 /** A result is still waiting for its student. */
 export const hasUnassignedScore = (work: Work): boolean =>
