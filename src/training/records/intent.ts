@@ -50,11 +50,23 @@ export function isCompleteReceipt({ path, payload }: RecordIntent, reply: Receip
   return counts.every(isCount) && sumOf(counts) === listOf(payload['items']).length
 }
 
-/** Whether every row of a waiting batch is, in a newer form, in the confirmed one. */
-export function isCoveredBy(confirmed: RecordIntent, waiting: RecordIntent): boolean {
-  const covered = new Set(itemsOf(confirmed).flatMap(({ clientRecordId }) => clientRecordId || []))
-  const items = itemsOf(waiting)
-  return items.length > 0 && items.every(({ clientRecordId }) => covered.has(clientRecordId))
+/** What is left of a waiting batch once the cloud has another one; nothing when that leaves it as it is. */
+export function itemsLeft(waiting: RecordIntent, booked: RecordIntent): ScoreItem[] | undefined {
+  const ids = new Set(itemsOf(booked).map(({ clientRecordId }) => clientRecordId))
+  const items = itemsWithIds(waiting)
+  const left = items.filter(({ clientRecordId }) => !ids.has(clientRecordId))
+  return left.length < items.length ? left : undefined
+}
+
+/** Whether booking the batch after the other one would put a score back to what it was before that. */
+export function undoes(batch: RecordIntent, other: RecordIntent): boolean {
+  const replaced = new Map(
+    itemsOf(batch).map(({ clientRecordId, previousContent }) => [clientRecordId, previousContent]),
+  )
+  return itemsWithIds(other).some((item) => {
+    const content = replaced.get(item.clientRecordId)
+    return content !== undefined && isSameContent(content, item)
+  })
 }
 
 /** The waiting corrections that led to what the newest batch corrects. Both lists are in their order in time. */
@@ -74,4 +86,10 @@ export function correctionsBefore(newest: RecordIntent, waiting: readonly Record
 
 function itemsOf({ path, payload }: RecordIntent): ScoreItem[] {
   return path === BATCH_PATH ? (listOf(payload['items']) as ScoreItem[]) : []
+}
+
+/** None when one row has no id: then only the batch's operation id keeps it from counting twice. */
+function itemsWithIds(intent: RecordIntent): ScoreItem[] {
+  const items = itemsOf(intent)
+  return items.every(({ clientRecordId }) => clientRecordId) ? items : []
 }

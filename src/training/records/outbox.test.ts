@@ -118,15 +118,95 @@ describe('the outbox', () => {
   describe('corrections in batches of several rows', () => {
     async function coach() {
       const { launch, phone, cloud } = trainingPhone()
-      const { recordsApi, outbox, createScoreAttempts } = await launch()
+      const { recordsApi, outbox, createScoreAttempts, tab } = await launch()
       const attempts = createScoreAttempts()
       const send = (lost: 'request' | 'reply' | undefined, scores: Record<string, number>) => {
         phone.network.trouble = () => (lost ? { [lost]: 'failed' } : undefined)
         const rows = Object.entries(scores).map(([athleteId, score]) => ({ ...row, athleteId, score }))
         return recordsApi.batch(attempts.prepare(rows)).catch((error) => error)
       }
-      return { send, cloud, outbox }
+      const resend = async (at: number, listed = outbox.pendingRecordIntents()) => {
+        phone.network.trouble = () => undefined
+        const intent = listed.at(at)
+        if (intent) await outbox.retryRecordIntent(intent)
+      }
+      const waiting = () => outbox.pendingRecordIntents().map(({ payload }) => payload['items'])
+      return { send, resend, waiting, cloud, outbox, phone, tab, launch }
     }
+
+    test.each([
+      ['request', 'reply', { x1: 14, x2: 13 }, []],
+      ['request', undefined, { x1: 14 }, [[{ athleteId: 'x2', score: 13 }]]],
+      ['reply', undefined, { x1: 14 }, [[{ athleteId: 'x2', score: 13 }]]],
+    ] as const)(
+      'what is booked leaves the older batches: first %s lost, then %s of %j',
+      async (first, then, scores, left) => {
+        const { send, resend, waiting, cloud } = await coach()
+        await send(first, { x1: 13, x2: 13 })
+        await send(then, scores)
+        if (then) await resend(-1)
+        expect(waiting()).toMatchObject(left)
+        await resend(0)
+        expect(cloud.records).toMatchObject([{ score: 14 }, { score: 13 }])
+        expect(waiting()).toEqual([])
+      },
+    )
+
+    test('the rest of a batch is booked once, whichever write is the last before a crash', async () => {
+      for (let writes = 1, crashed = true; crashed; writes++) {
+        const { send, resend, cloud, phone, tab, launch } = await coach()
+        await send('request', { x1: 13, x2: 13 })
+        await send('reply', { x1: 14 })
+        phone.crashAfterWrites(writes)
+        await tab.outcome(resend(1).then(() => resend(0)))
+        crashed = !tab.alive
+        phone.crash()
+
+        const { outbox } = await launch()
+        for (const intent of outbox.pendingRecordIntents().reverse()) {
+          await outbox.retryRecordIntent(intent).catch(() => undefined)
+        }
+        for (const intent of outbox.pendingRecordIntents()) await outbox.retryRecordIntent(intent)
+        expect(cloud.records).toMatchObject([{ score: 14 }, { score: 13 }])
+      }
+    })
+
+    test('a receipt leaves newer batches whole, and those with a row that has no id', async () => {
+      const { send, resend, waiting, cloud, outbox, phone } = await coach()
+      await send('reply', { x1: 13, x2: 13 })
+      const [first] = outbox.pendingRecordIntents()
+      const mixed = { ...first?.payload, items: [row, ...(waiting()[0] as object[])] }
+      phone.network.trouble = () => ({ reply: 'failed' })
+      await outbox.submitRecordIntent('/records/batch', mixed).catch(() => undefined)
+      phone.clock.setWall('2026-09-01T08:00:00+08:00')
+      await send('request', { x1: 14, x2: 13 })
+      await resend(0)
+      expect(waiting()).toMatchObject([
+        [row, {}, {}],
+        [{ score: 14 }, { score: 13 }],
+      ])
+      await resend(1)
+      expect(waiting()).toMatchObject([[row, {}, {}]])
+      await resend(0)
+      expect(cloud.records).toMatchObject([{ score: 14 }, { score: 13 }, row])
+    })
+
+    test('a score that was put back to an earlier value keeps its last one', async () => {
+      const { send, resend, waiting, cloud, outbox } = await coach()
+      await send('reply', { x1: 13 })
+      await send('request', { x1: 14 })
+      await send('reply', { x1: 13 })
+      const listed = outbox.pendingRecordIntents()
+      await resend(1, listed)
+      expect(cloud.records).toMatchObject([{ score: 14 }])
+      await resend(2, listed)
+      expect(cloud.records).toMatchObject([{ score: 13 }])
+
+      for (const score of [14, 13, 14]) await send('reply', { x1: score })
+      await send(undefined, { x1: 14 })
+      expect(cloud.records).toMatchObject([{ score: 14 }])
+      expect(waiting()).toEqual([])
+    })
 
     test('a score is booked though the batch of its last correction can no longer be', async () => {
       const { send, cloud, outbox } = await coach()

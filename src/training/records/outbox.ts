@@ -1,3 +1,4 @@
+import { attempt } from '../../kit/attempt.ts'
 import { digestBytes } from '../../kit/bytes/byte-digest.ts'
 import type { Env } from '../../kit/env/env.ts'
 import { fieldsOf } from '../../kit/plain-data.ts'
@@ -13,11 +14,12 @@ import type { TrainingVault } from '../vault/vault.ts'
 import {
   correctionsBefore,
   isCompleteReceipt,
-  isCoveredBy,
   isIntentPath,
+  itemsLeft,
   type Receipt,
   type RecordIntent,
   readIntent,
+  undoes,
 } from './intent.ts'
 import { describeRecordFailure, isRejectedBeforeCommit } from './record-failure.ts'
 import type { ScoreItem } from './score-attempts.ts'
@@ -38,9 +40,12 @@ export interface SubmitOptions {
   discard?: Write | undefined
 }
 
-/** Scores and play time: stored, saved, sent under one operation id however often, gone only with a receipt. */
+/**
+ * Scores and play time: stored, saved, sent under one operation id however often, gone only with a receipt. A score may
+ * also go with the receipt for a newer form of it; what is left of its batch then waits under an operation id of its own.
+ */
 export interface RecordIntentOutbox {
-  /** The same content again is the same submission, for as long as it waits. */
+  /** The same content again is the same submission, for as long as it waits and no newer one has its scores. */
   submitRecordIntent(path: string, payload: object, options?: SubmitOptions): Promise<Receipt>
   /** Stores a submission under the caller's own id. It is not saved yet: `retryRecordIntent` saves first. */
   retainRecordIntent(path: string, payload: object, operationId: string): RecordIntent
@@ -60,6 +65,7 @@ interface OutboxDeps {
 }
 
 const MOST_PENDING = 100
+const TOO_MANY = '请先到训练中心核对待确认记录，再提交新成绩'
 const CLASSIFYING = ['isApiError', 'kind', 'status', 'code', 'data', 'body', 'retryable']
 
 export function createOutbox({ env, identity, vault, client }: OutboxDeps): RecordIntentOutbox {
@@ -92,8 +98,44 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     payload: object,
     whenFull: string,
   ): RecordIntent {
-    if (pendingRecordIntents().length >= MOST_PENDING) throw new Error(whenFull)
-    return readIntent(key, JSON.stringify({ operationId, path, payload, createdAt: env.clock.now() }))
+    const others = pendingRecordIntents().filter((waiting) => waiting.key !== key)
+    if (others.length >= MOST_PENDING) throw new Error(whenFull)
+    // A receipt tells by it which batches are older, and the phone's clock can be set back.
+    const createdAt = Math.max(env.clock.now(), 1 + (others.at(-1)?.createdAt ?? 0))
+    return readIntent(key, JSON.stringify({ operationId, path, payload, createdAt }))
+  }
+
+  const newerThan = ({ createdAt }: RecordIntent) =>
+    pendingRecordIntents().filter((waiting) => waiting.createdAt > createdAt)
+
+  /** The cloud's first reply then says nothing about its rows any more. */
+  const isOvertaken = (intent: RecordIntent) =>
+    attempt(() => newerThan(intent).some((newer) => itemsLeft(intent, newer)))
+
+  /**
+   * The rows that the cloud has now leave the older batches: it refuses an older form of one, and the whole batch with
+   * it. As old as the booked batch is only what another receipt left of it while it was under way.
+   */
+  function olderWithout(booked: RecordIntent): Changes {
+    const changes: Record<string, string | null> = {}
+    for (const waiting of pendingRecordIntents()) {
+      const items = waiting.createdAt <= booked.createdAt ? itemsLeft(waiting, booked) : undefined
+      if (!items) continue
+      changes[waiting.key] = null
+      if (items.length === 0) continue
+      const { path, payload, createdAt } = waiting
+      const operationId = newOperationId(env.random)
+      const rest = { operationId, path, payload: { ...payload, items }, createdAt }
+      changes[prefix() + operationId] = JSON.stringify(rest)
+    }
+    return changes
+  }
+
+  /** A newer batch may be booked already. Under its old operation id the cloud would not do again what this one undoes. */
+  function renewUndone(intent: RecordIntent): void {
+    for (const newer of newerThan(intent).filter((waiting) => undoes(intent, waiting))) {
+      storage.setItem(newer.key, JSON.stringify({ ...newer, operationId: newOperationId(env.random) }))
+    }
   }
 
   async function post(intent: RecordIntent): Promise<Receipt> {
@@ -106,12 +148,15 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
 
   async function send(intent: RecordIntent, guard?: () => void, settle = storage.setItems): Promise<Receipt> {
     const { key } = intent
+    attempt(() => renewUndone(intent))
     await vault.flushTrainingStorage()
     guard?.()
     const text = isOwn(intent) ? storage.getItem(key) : null
     if (text === null) throw new Error('账号学校或待确认记录已改变，请返回原页面核对')
-    const reply = await post(intent)
-    settle({ [key]: null })
+    // It may have another operation id by now than in the caller's list.
+    const held = readIntent(key, text)
+    const reply = await post(held)
+    settle({ ...attempt(() => olderWithout(held)), [key]: null })
     try {
       await vault.flushTrainingStorage()
     } catch (error) {
@@ -165,15 +210,14 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     }
   }
 
-  /** Whether they are gone. Tidying never changes a submission's outcome. */
+  /** Whether it is gone. */
   async function remove(
-    unwanted: (waiting: RecordIntent) => boolean,
+    { key, operationId }: RecordIntent,
     write: Write = storage.setItems,
   ): Promise<boolean> {
     try {
-      const keys = pendingRecordIntents().flatMap((waiting) => (unwanted(waiting) ? waiting.key : []))
-      if (keys.length === 0) return false
-      write(Object.fromEntries(keys.map((key) => [key, null])))
+      if (stored(key)?.operationId !== operationId) return false
+      write({ [key]: null })
       await vault.flushTrainingStorage().catch(() => undefined)
       return true
     } catch {
@@ -198,18 +242,14 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     if (!sameTeacher()) throw new Error('账号或学校已改变，请返回原学校核对')
 
     const known = stored(key)
-    const intent =
-      known ??
-      newIntent(key, newOperationId(env.random), path, payload, '请先到训练中心核对待确认记录，再提交新成绩')
+    const operationId = newOperationId(env.random)
+    const intent = known && !isOvertaken(known) ? known : newIntent(key, operationId, path, payload, TOO_MANY)
     store({ [key]: JSON.stringify(intent) })
     try {
-      const receipt = await sendWithEarlier(intent, guard, settle)
-      await remove((waiting) => isCoveredBy(intent, waiting))
-      return receipt
+      return await sendWithEarlier(intent, guard, settle)
     } catch (error) {
       const final = !known && sameTeacher() && (error === unsent || discardNewIfRejected?.(error))
-      const isIntent = ({ operationId }: RecordIntent) => operationId === intent.operationId
-      const gone = final && (await remove(isIntent, discard))
+      const gone = final && (await remove(intent, discard))
       throw retold(error, gone ? '' : '；请保留本页，在训练中心“待确认提交”核对')
     }
   }

@@ -196,6 +196,24 @@ test.each([
   expect(scoresIn(world)).toEqual(booked)
 })
 
+test('of a test that was never sent, each item is booked though the next test takes one of them over', async () => {
+  const world = coachPhone()
+  const page = await world.launchCoach()
+  const test = page.openAthlete('a')
+  test.type('100m', '13.5')
+  test.type('200m', '27')
+  world.phone.network.trouble = ({ url }) => (url.includes('batch') ? { request: 'failed' } : undefined)
+  await world.done(test.save(() => true))
+  world.phone.network.trouble = () => undefined
+
+  test.chooseDate('2026-09-14')
+  test.type('100m', '13.9')
+  await world.done(test.save(() => true))
+  await page.resendAll()
+  expect(scoresIn(world)).toEqual([13.9, 27, 13.5])
+  expect(page.outbox.pendingRecordIntents()).toEqual([])
+})
+
 test("left open over night, an athlete's test is for the new day, unless results are typed", async () => {
   const { phone, launchCoach } = coachPhone()
   const test = (await launchCoach()).openAthlete('a')
