@@ -221,6 +221,8 @@ export interface MHub {
     confirmedTarget?: StagingTarget,
   ): Promise<StagedTransfer>
   localTransferEntries(): TransferSource[]
+  /** How many of them lie before another computer than the present one, or were saved there. */
+  localTransferElsewhereCount(): number
   stageFinalBatchParts(
     parts: readonly TransferPart[],
     onProgress?: (done: number, total: number) => void,
@@ -257,7 +259,11 @@ export interface MHub {
     entries: ({ qid: string } & IdentityFingerprint)[]
     paired: IdentityFingerprint
   }>
-  refreshLocalTransferReceipts(options: { teacherConfirmed: boolean }): Promise<ReceiptRow[]>
+  /** `whileFree`: the page asks by itself, only for what is still open, and stops once this is false. */
+  refreshLocalTransferReceipts(options: {
+    teacherConfirmed?: boolean
+    whileFree?: () => boolean
+  }): Promise<ReceiptRow[]>
   legacyPreview(): Promise<LegacyPreview>
   claimLegacy(
     id: string,

@@ -69,6 +69,26 @@ async function transferred(count: number, options?: Parameters<typeof hubPhone>[
   return { world, page }
 }
 
+/** Ten class tests of 45 students, the last five out of reach of the computer. */
+async function takeTenTests({ tab, hub }: Page, { phone, run, computer }: World) {
+  const drafts = createFormDrafts(tab.env, hub.scope)
+  for (let lesson = 0; lesson < 10; lesson++) {
+    if (lesson === 5) phone.network.trouble = () => ({ request: 'failed' })
+    const scores: Payload[] = []
+    for (const { student_uid } of computer.school.students.slice(0, 45)) {
+      scores.push(score(student_uid, 120, `第${lesson}项`))
+      drafts.write('class', `class:五年级3班:${lesson}`, { scores })
+      await run(keep(hub, scores.at(-1) ?? {}))
+    }
+    await run(hub.flush.flushQueue())
+    await run(hub.refresh.refreshKnown())
+  }
+  phone.network.trouble = () => undefined
+  await run(hub.config.getConfig(true))
+  while (hub.outbox.waitingCount() > 0) await run(hub.flush.flushQueue())
+  await run(hub.refresh.refreshKnown())
+}
+
 /** Everything that the phone could still hand to a computer. */
 function offered({ tab, hub }: Page) {
   const lists = createTransferLists(tab.env, hub)
@@ -104,29 +124,30 @@ test.each([
     copy(alone, [ITEM, RECEIPT, MARKER], phone.quota)
     phone.quota = phone.used
 
-    const { hub, tab } = await openPage(world)
-    saveLocalRoster(tab.env, hub, [{ uid: 'L-1', name: '陈小雨' }])
-    const drafts = createFormDrafts(tab.env, hub.scope)
-    for (let lesson = 0; lesson < 10; lesson++) {
-      if (lesson === 5) phone.network.trouble = () => ({ request: 'failed' })
-      const scores: Payload[] = []
-      for (const { student_uid } of computer.school.students.slice(0, 45)) {
-        scores.push(score(student_uid, 120, `第${lesson}项`))
-        drafts.write('class', `class:五年级3班:${lesson}`, { scores })
-        await run(keep(hub, scores.at(-1) ?? {}))
-      }
-      await run(hub.flush.flushQueue())
-      await run(hub.refresh.refreshKnown())
-    }
-    phone.network.trouble = () => undefined
-    await run(hub.config.getConfig(true))
-    while (hub.outbox.waitingCount() > 0) await run(hub.flush.flushQueue())
-    await run(hub.refresh.refreshKnown())
+    const next = await openPage(world)
+    saveLocalRoster(next.tab.env, next.hub, [{ uid: 'L-1', name: '陈小雨' }])
+    await takeTenTests(next, world)
     expect(computer.inbox.records().filter(({ state }) => state === 'committed')).toHaveLength(452)
     expect(offered(await openPage(world))).toEqual([])
   },
   120_000,
 )
+
+test('an iPhone that began without a computer hands over 4,000 scores, and takes ten more class tests', async () => {
+  const world = hubPhone({ iPhone: true })
+  const { phone, run, computer } = world
+  const { qid = '' } = await run(keep((await openPage(world)).hub, score('stu-50301', 100)))
+  const text = phone.storage.get(ITEM + qid) ?? ''
+  for (let n = 1001; n < 5000; n++) {
+    const twin = `${qid.slice(0, -4)}${n}`
+    phone.storage.set(ITEM + twin, text.replaceAll(qid, twin))
+  }
+  const page = await world.pair()
+  await saveThere(page, world, computer)
+  expect(offered(page)).toEqual([])
+  await takeTenTests(await openPage(world), world)
+  expect(computer.inbox.records().filter(({ state }) => state === 'committed')).toHaveLength(4450)
+}, 120_000)
 
 test('a transferred record leaves a full phone whole, wherever the page ends, and is never offered again', async () => {
   for (let writes = 1; ; writes++) {
@@ -163,6 +184,7 @@ test('what a page would hand over anew stays: in its draft, or made for another 
   await run(page.hub.account.verifyNativeAccount())
   await run(page.hub.pairing.connect(home.address))
   await saveThere(page, world, home, true)
+  while (giveUpSpare(page.tab.env, page.hub)) {}
   expect(() => writeLarge(page, world)).toThrow('手机存储空间不足或不可用')
   expect(page.hub.outbox.read().map((item) => item.qid)).toEqual([qid, made])
 

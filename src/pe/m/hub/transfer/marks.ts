@@ -58,6 +58,11 @@ export function createTransferMarks(env: Pick<Env, 'local'>, hub: Deps): Transfe
         sourceFingerprint(goesBack ? recoverySource(item) : { qid, type, data, at })
       )
     },
+    marked: () =>
+      env.local
+        .keys()
+        .filter((key) => key.startsWith(MARKER_PREFIX))
+        .map((key) => key.slice(MARKER_PREFIX.length)),
     forget: (qid) => env.local.remove(MARKER_PREFIX + qid),
   }
   return marks

@@ -47,9 +47,11 @@ export function createTransferReceipts(
   hub: Deps,
 ): Pick<MHub, 'refreshLocalTransferReceipts'> {
   return {
-    async refreshLocalTransferReceipts({ teacherConfirmed }) {
-      if (teacherConfirmed !== true) throw new HubError('请先确认当前电脑就是核对这些原件的电脑')
-      const operation = await confirmTeacher(hub, true)
+    async refreshLocalTransferReceipts({ teacherConfirmed, whileFree }) {
+      if (teacherConfirmed !== true && !whileFree) {
+        throw new HubError('请先确认当前电脑就是核对这些原件的电脑')
+      }
+      const operation = await confirmTeacher(hub, !whileFree)
       const target = currentTarget(hub)
       const { scope, destination } = target
       if (!target.computer || destination === 'local') throw new HubError('请先连接核对原件的教学电脑')
@@ -65,9 +67,11 @@ export function createTransferReceipts(
       await check()
       const reviewer: ReviewingComputer = { scope, destination, identity: computer.computerIdentity, owner }
 
+      const staged = stagedRecords(env, hub, reviewer)
+      const asked = whileFree ? staged.filter(({ item }) => !hub.transfers.confirmed(item)) : staged
       const accepted: ReceiptRow[] = []
       const refused: unknown[] = []
-      for (const [at, group] of inGroups(stagedRecords(env, hub, reviewer), AT_ONCE).entries()) {
+      for (const [at, group] of inGroups(asked, AT_ONCE).entries()) {
         if (at > 0) owner = await hub.trust.trustedOwner(computer, scope)
         await check()
         const qids = group.map(({ item }) => item.qid).join(',')
@@ -80,6 +84,7 @@ export function createTransferReceipts(
         if (!Array.isArray(rows)) throw new HubError(MOVED)
         const answer = await prove(rows as ReceiptRow[], group, reviewer)
         await check('账号、学校或电脑连接已变化，原件仍保留')
+        if (whileFree?.() === false) break
         for (const [row, record] of answer.confirmed) {
           try {
             store(row, record, reviewer)

@@ -9,6 +9,8 @@ export interface TransferMarks {
   crossComputerMarked(item: Pick<QueueItem, 'qid'>, scope: string, destination: string): boolean
   /** The record lies before that computer, just as it stands now, for a teacher to save it there. */
   staged(item: QueueItem, scope: string, destination: string): boolean
-  /** The record has left the phone for good. */
+  /** The numbers of all records that have a marker, whosever they are. */
+  marked(): string[]
+  /** Takes the record's marker away. */
   forget(qid: string): void
 }

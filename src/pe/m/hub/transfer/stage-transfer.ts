@@ -90,15 +90,21 @@ export async function stageParts(env: World, hub: StagingDeps, job: StagingJob):
 
   const { transferId, revision } = first
   for (const source of sources) {
-    writeMarker(env, hub, source.qid, {
-      ownerScope: scope,
-      destination,
-      sourceFingerprint: sourceFingerprint(source),
-      transferId,
-      revision,
-      computerIdentity: computer.computerIdentity ?? null,
-      ...(target.crossComputer && { crossComputer: true }),
-    })
+    try {
+      writeMarker(env, hub, source.qid, {
+        ownerScope: scope,
+        destination,
+        sourceFingerprint: sourceFingerprint(source),
+        transferId,
+        revision,
+        computerIdentity: computer.computerIdentity ?? null,
+        ...(target.crossComputer && { crossComputer: true }),
+      })
+    } catch (error) {
+      if (target.crossComputer || source.recoveryMode) throw error
+      // What was made without a computer is known as booked without it too. An earlier one would name another transfer.
+      hub.transfers.forget(source.qid)
+    }
   }
   // What waits has not changed, but what is to be said of it has.
   hub.outbox.announce('queue', hub.outbox.waitingCount())

@@ -107,15 +107,19 @@ export async function rowProves(
   return asStaged && row['originalComputerConfirmed'] === true
 }
 
-/** Throws unless the row answers the transfer in which the record went to this computer. */
+/**
+ * Throws unless the row answers the transfer in which the record went to this computer. Of a record made without a
+ * computer the row itself is proof enough: a full phone keeps no marker of it.
+ */
 export function requireStagedHere(
   env: Pick<Env, 'local'>,
   row: ReceiptRow,
-  { source }: StagedRecord,
+  { item, source }: StagedRecord,
   reviewer: ReviewingComputer,
 ): void {
   const marker = readMarker(env, row.qid)
   if (!marker) {
+    if (item.destination === 'local' && !isMarked(env, row.qid)) return
     throw new HubError(
       isMarked(env, row.qid)
         ? '原电脑核对记录损坏，原件仍保留'

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { createHub } from '../../hub/create-hub.ts'
-import { hubPhone } from '../../hub/testing/hub-phone.ts'
+import { createDigests } from '../../hub/link/proof/text-digest.ts'
+import { hubPhone, testComputer } from '../../hub/testing/hub-phone.ts'
+import { createLocalTransfer } from '../../hub/transfer/envelope.ts'
 import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { createSession } from './session.ts'
 import { FIRST_RUN, presetNamed } from './test/items.ts'
@@ -359,4 +361,40 @@ test('without a computer, scores wait on the phone, and one is corrected by dele
   const [entry] = session.history.entries.value
   if (entry) await run(session.withdrawing.remove(entry))
   expect([await enter(0, '110'), shown()]).toEqual([true, ['01 110 local']])
+})
+
+test('a score that lies at another computer is deleted with the word that it has to be given up there as well', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer: school } = world
+  const home = testComputer(() => new Date(phone.clock.now()), 'http://192.168.1.30:8765')
+  const atSchool = school.answer
+  school.answer = (call) => (call.url.startsWith(home.origin) ? home.answer(call) : atSchool(call))
+  school.device.renewToken()
+  const { enter, tab } = await openTest(world)
+  await enter(0, '100')
+  await phone.clock.advance(500)
+  tab.close()
+
+  const { env } = phone.openTab({ address: 'https://localhost/pe/m/connection.html' })
+  const { hub } = createHub(env)
+  await run(hub.verifyNativeAccount())
+  await run(hub.connectComputer(home.address))
+  const { createBatches } = createLocalTransfer(createDigests(env))
+  const [batch] = await run(createBatches([], hub.crossComputerEntries(), hub.verifiedOwner()))
+  await run(hub.stageCrossComputerTransfer(batch?.parts ?? [], batch?.envelope.payload.entries ?? [], true))
+  await run(hub.connectComputer(school.address))
+  school.device.renewToken()
+
+  const { session, hub: back } = await openTest(world)
+  await phone.clock.advance(5000)
+  let question = ''
+  back.sheet = async (title) => {
+    question = title
+    return 'yes'
+  }
+  for (const entry of session.history.entries.value) await run(session.withdrawing.remove(entry))
+  expect([question, session.history.entries.value]).toEqual([
+    '这条已送到电脑等待保存。手机上删除后，请在电脑上也放弃它，否则仍会入账。',
+    [],
+  ])
 })

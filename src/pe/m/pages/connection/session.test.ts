@@ -3,9 +3,10 @@ import { signedIn } from '../../../../kit/env/test-env.ts'
 import { createHub } from '../../hub/create-hub.ts'
 import { createDigests } from '../../hub/link/proof/text-digest.ts'
 import type { QueueItem } from '../../hub/records.ts'
-import { hubPhone } from '../../hub/testing/hub-phone.ts'
+import { hubPhone, testComputer } from '../../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../../hub/transfer/envelope.ts'
 import { createConnectionPage } from './session.ts'
+import type { Transfer } from './transfers/review-and-send.ts'
 
 type World = ReturnType<typeof hubPhone>
 
@@ -47,6 +48,13 @@ function plant({ phone }: World, type: string, destination: string, ...qids: str
     }
     phone.storage.set(`pe-m-queue-item:${qid}`, JSON.stringify(item))
   }
+}
+
+/** The teacher looks the list through, and sends it. */
+async function send({ run }: World, list: Transfer) {
+  await run(list.look())
+  list.confirm(true)
+  await run(list.send())
 }
 
 const EARLIER = 'http://192.168.1.9:8765:1a2b'
@@ -155,6 +163,68 @@ test('only what the teacher has seen goes to the computer; what is saved there i
   await run(page.transfers.refreshReceipts())
   expect(page.message.value?.text).toContain('电脑已保存 1 条')
   expect([page.view.value.records, held.value.local?.awaits]).toEqual(['已入账 1 条', false])
+})
+
+test('what is saved on the computer goes from the page by itself, but from no list that is being looked through', async () => {
+  const world = hubPhone()
+  const { phone, run, computer } = world
+  await world.pair()
+  plant(world, 'rollcall', 'local', 'q-alone-0001', 'q-alone-0002')
+  const { page, tab } = openPage(world)
+  const { local, held } = page.transfers
+  const asked = () => phone.network.sent.filter(({ url }) => url.includes('/local-transfer-receipts')).length
+  await run(page.start())
+  await phone.clock.advance(60_000)
+  expect(asked()).toBe(1)
+  await send(world, local)
+  await phone.clock.advance(31_000)
+  expect([asked(), held.value.local?.awaits]).toEqual([2, true])
+
+  await run(local.look())
+  for (const { transferId } of computer.staging.transfers()) await computer.staging.adopt(transferId)
+  await phone.clock.advance(60_000)
+  expect([asked(), held.value.local?.awaits]).toEqual([2, true])
+  local.close()
+  tab.hide()
+  await phone.clock.advance(60_000)
+  expect(asked()).toBe(2)
+  phone.storage.delete('pe-m-local-transfer-target:q-alone-0001')
+  tab.show()
+  await phone.clock.advance(1000)
+  expect([asked(), held.value.local, page.view.value.records]).toEqual([3, undefined, '已入账 2 条'])
+  await run(openPage(world).page.start())
+  await phone.clock.advance(60_000)
+  expect(asked()).toBe(3)
+})
+
+test('a second computer is offered what the first one was given, with a warning', async () => {
+  const world = hubPhone()
+  const { phone, run, computer: school } = world
+  const home = testComputer(() => new Date(phone.clock.now()), 'http://192.168.1.30:8765')
+  const atSchool = school.answer
+  school.answer = (call) => (call.url.startsWith(home.origin) ? home.answer(call) : atSchool(call))
+  await world.pair()
+  plant(world, 'rollcall', 'local', 'q-alone-0001')
+  const { page } = openPage(world)
+  await run(page.start())
+  const { local, held } = page.transfers
+  await send(world, local)
+  const pairWith = async ({ address }: typeof home) => {
+    page.panel.type(address)
+    await run(page.connect())
+    await phone.clock.advance(1000)
+  }
+  await pairWith(home)
+  expect(held.value.local).toMatchObject({
+    title: '手机里有 1 条登记还没送到这台电脑',
+    note: '其中 1 条已送到另一台电脑。送到这台后两台电脑可能各记一次，请先到那台电脑核对。',
+  })
+
+  await run(local.look())
+  for (const { transferId } of school.staging.transfers()) await school.staging.adopt(transferId)
+  await pairWith(school)
+  await pairWith(home)
+  expect([held.value.local, page.view.value.records]).toEqual([undefined, '已入账 1 条'])
 })
 
 test('records of an earlier computer go type by type, and on after a failure', async () => {

@@ -150,6 +150,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       returned: () => {
         paint()
         records.resume()
+        transfers.returned()
       },
       gone: () => hide(new HubError(OWNER_REFUSAL)),
     })
@@ -281,6 +282,7 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
       await confirmTeacher()
       paint()
       records.resume()
+      transfers.returned()
     } catch (error) {
       hide(error)
     }

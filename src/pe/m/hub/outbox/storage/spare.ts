@@ -4,14 +4,16 @@ import { DRAFT_PREFIX } from '../../draft-prefix.ts'
 import type { HubServices } from '../../hub-services.ts'
 import { dropStoredBoxes } from '../../sync/stored-boxes.ts'
 
-/** How many transferred records a full phone gives up at a time. */
+/** How many transferred records, or markers of them, a full phone gives up at a time. */
 const DROP_AT_ONCE = 100
 
 type Deps = Pick<HubServices, 'outbox' | 'receipts' | 'transfers'>
 
 /** Deletes a part of what nobody needs any more, the least needed first; false when there is nothing left. */
 export function giveUpSpare(env: Pick<Env, 'local'>, hub: Deps): boolean {
-  return giveUpBoxes(env, hub) || hub.receipts.dropOldest() || giveUpTransferred(env, hub)
+  return (
+    giveUpBoxes(env, hub) || hub.receipts.dropOldest() || giveUpTransferred(env, hub) || giveUpMarkers(hub)
+  )
 }
 
 /** What the phone carries between the computers, stored or on its way: they hand it out again. */
@@ -26,20 +28,40 @@ function giveUpBoxes(env: Pick<Env, 'local'>, hub: Deps): boolean {
  * booked: a page that ends in between must not offer it again.
  */
 function giveUpTransferred(env: Pick<Env, 'local'>, hub: Deps): boolean {
-  const held = heldInDrafts(env)
   const booked = hub.receipts
     .live()
-    .filter((one) => one.localTransfer === true && one.destination === 'local' && !held.has(one.qid))
+    .filter((one) => one.localTransfer === true && one.destination === 'local')
+  // Drafts take long to read.
+  if (booked.length === 0) return false
+  const held = heldInDrafts(env)
   let gone = 0
   for (const { qid } of booked.reverse()) {
     if (gone === DROP_AT_ONCE) break
-    if (!isStillAsBooked(hub, qid)) continue
+    if (held.has(qid) || !isStillAsBooked(hub, qid)) continue
     hub.outbox.giveUp(qid)
     hub.transfers.forget(qid)
     hub.receipts.withdraw(qid)
     gone += 1
   }
   return gone > 0
+}
+
+/**
+ * Where records went that were made without a computer, the oldest first: the computer's word is enough to know that
+ * they are booked. Of a record that was deleted nobody asks at all.
+ */
+function giveUpMarkers({ outbox, transfers }: Deps): boolean {
+  const old = new Map(outbox.legacy.read().map((item) => [item.qid, item]))
+  const spare = transfers
+    .marked()
+    .filter((qid) => {
+      const item = outbox.stored(qid) ?? old.get(qid)
+      return item ? item.destination === 'local' : !outbox.isStored(qid)
+    })
+    .sort()
+    .slice(0, DROP_AT_ONCE)
+  for (const qid of spare) transfers.forget(qid)
+  return spare.length > 0
 }
 
 /** True also where the record has gone already, and the page ended over the rest. */

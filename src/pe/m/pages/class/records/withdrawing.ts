@@ -1,6 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { isMarked } from '../../../hub/transfer/marks.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import { verdictOf } from '../../../recording/sending/receipts.ts'
@@ -10,7 +11,9 @@ import { findScore } from './removal.ts'
 
 /** Takes scores back after they have left their test. */
 export interface Withdrawing {
-  /** Deletes a score that the computer has never seen, with its corrections. */
+  /** The score was transferred, and lies at a computer for the teacher to save it there. */
+  isTransferred(qid: string): boolean
+  /** Deletes a score that no computer has in its books, with its corrections. */
   remove(entry: HistoryEntry): Promise<void>
   /** Asks the computer to strike a score from its books. Until it agrees the score counts. */
   strike(entry: HistoryEntry): Promise<void>
@@ -19,7 +22,7 @@ export interface Withdrawing {
 }
 
 interface Deps {
-  env: Pick<Env, 'clock'>
+  env: Pick<Env, 'clock' | 'local'>
   hub: Pick<MHub, 'sheet' | 'voidClassscore' | 'discardUnsentClassscore' | 'receipt'>
   life: PageLife
   place: Pick<ScoreContext, 'className' | 'classId' | 'peClassId'>
@@ -31,6 +34,9 @@ interface Deps {
 
 export function createWithdrawing({ env, hub, life, place, history, tests, say }: Deps): Withdrawing {
   const find = (qid: string) => findScore(tests, qid)
+  /** The score and the corrections that rest on it. */
+  const chainOf = (qid: string) => find(qid)?.operations.map((operation) => operation.qid) ?? [qid]
+  const isTransferred = (qid: string) => isMarked(env, qid)
   const confirms = async (title: string, label: string) =>
     (await life.wait(hub.sheet(title, [{ k: 'yes', label, tone: 'bad' }]))) === 'yes'
   const forget = (qids: readonly string[]) =>
@@ -46,10 +52,15 @@ export function createWithdrawing({ env, hub, life, place, history, tests, say }
   }
 
   return {
+    isTransferred,
+
     async remove({ qid }) {
       try {
-        if (!(await confirms('删除这条成绩？电脑还没收到它，删除后不会有记录。', '删除'))) return
-        const chain = find(qid)?.operations.map((operation) => operation.qid) ?? [qid]
+        const question = chainOf(qid).some(isTransferred)
+          ? '这条已送到电脑等待保存。手机上删除后，请在电脑上也放弃它，否则仍会入账。'
+          : '删除这条成绩？电脑还没收到它，删除后不会有记录。'
+        if (!(await confirms(question, '删除'))) return
+        const chain = chainOf(qid)
         // The last one first: whatever stays when this breaks off still stands on its original.
         for (const each of [...chain].reverse()) {
           const gone = await life.wait(hub.discardUnsentClassscore(each))

@@ -68,6 +68,8 @@ export interface Transfer {
   readonly looking: ReadonlySignal<boolean>
   /** Shows what could go now in place of what was shown before. */
   look(): Promise<void>
+  /** The teacher looks it through for the present computer, or is about to. */
+  isOpen(): boolean
   /** Whether the list is still what the teacher sees, for the same teacher and computer. */
   isAsSeen(): boolean
   confirm(confirmed: boolean): void
@@ -151,6 +153,8 @@ export function createTransferDesk({ insideApp, hub, teacher, pack, repaint }: D
       canSend: insideApp,
       review,
       looking,
+      isOpen: () =>
+        looking.value || (review.value?.offer !== undefined && !review.value.sent && isAsSeen(false)),
       isAsSeen: () => isAsSeen(),
       close,
       confirm: (confirmed) => change({ confirmed }),

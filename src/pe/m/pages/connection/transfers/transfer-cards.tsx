@@ -33,7 +33,11 @@ function LocalCard({ transfers }: { transfers: Transfers }) {
                   <p>送过去后在电脑上确认保存；手机里的记录会保留。</p>
                 </>
               )}
-              {work.note && <p class="m-muted">{work.note}</p>}
+              {work.note && (
+                <p class={work.isWarning ? 'm-strip warn' : 'm-muted'}>
+                  <span>{work.note}</span>
+                </p>
+              )}
               {!offer && (
                 <Button
                   id="local-transfer-preview"
