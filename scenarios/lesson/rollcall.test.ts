@@ -95,6 +95,24 @@ test('two days without Wi-Fi, the app ended right after the first submit: both a
     ])
 })
 
+test('a roll call left half done the day before says so where the thumb is', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page } = phone
+  const { clock } = page.context()
+  const now = Date.now()
+  await clock.setSystemTime(now - 86_400_000)
+  await phone.open(CLASS)
+  await student(page, 2).tap()
+  await phone.leave()
+  await clock.setSystemTime(now)
+  await phone.comeBack()
+  await student(page, 22).tap()
+  const notice = page.locator('.m-foot').getByText('没提交的点名：直接提交会记在那一天')
+  await notice.waitFor()
+  const { y = 0, height = 0 } = (await notice.boundingBox()) ?? {}
+  expect([y > 320, y + height < 640]).toEqual([true, true])
+})
+
 test('a plain page that loses the network at its first drawing takes a leave, and sends it by itself', async () => {
   const phone = await openPairedPhone({ as: 'browser', size: 'cheap' })
   const { page, computer } = phone

@@ -2,7 +2,7 @@ import '../../../../kit/ui/page.ts'
 import { type ComponentChild, render } from 'preact'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import type { Stop } from '../../../../kit/env/env.ts'
-import { MHUB } from '../../hub/hub-entry.ts'
+import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
 import { errorFlags } from '../../hub/hub-error.ts'
 import type { AccountIdentity } from '../../hub/records.ts'
 import { createAccountRouting, isRestricted } from '../../shell/app/account-routing.ts'
@@ -13,7 +13,8 @@ import { TAB_KEY } from '../../shell/home-tabs.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
 import type { Scroller } from './frame/tab-scroll.ts'
 import { firstPanel } from './frame/tabs.ts'
-import { readStart, startHome } from './page.tsx'
+import { startHome } from './page.tsx'
+import { readStart } from './start/read-start.ts'
 import { AccountUnavailable, CheckingAccount, LoadingPanel, WaysOn } from './start/screens.tsx'
 import type { Startup } from './start/stages.ts'
 // Hears the browser's offer to install the pages, which comes while they still load.
@@ -102,7 +103,7 @@ async function draw(account?: AccountIdentity): Promise<void> {
   })
   try {
     const parts = { env, hub: MHUB, nav: PE_M_NAV, scroller }
-    const start = await readStart(parts, startup, account)
+    const start = await readStart({ ...parts, watchTeacher: watchTeacherContext }, startup, account)
     if (current) takeDown = startHome({ ...parts, place }, startup, start)
   } catch (error) {
     if (current) showFailure(error)

@@ -31,6 +31,15 @@ async function openRollCall(world: World, address = ADDRESS) {
   return { tab, env, hub, session, pupil, away }
 }
 
+/** Of the first lesson of the day. */
+async function lessonAddress(world: World): Promise<string> {
+  const config = await world.run((await openRollCall(world)).hub.getConfig())
+  const date = localDate(world.phone.clock)
+  const [next] = effectiveLessons(timetableOf(config), date)
+  const address = `https://localhost/pe/m/rollcall.html?c=${next?.className}&cid=${next?.classId}`
+  return withLesson(address, createContext(config, date, next, `${next?.classId}`, `pe-${next?.classId}`))
+}
+
 const absentOf = ({ absent }: Payload) =>
   ((absent ?? []) as { student_uid: string }[]).map(({ student_uid }) => student_uid)
 
@@ -144,15 +153,51 @@ test('an earlier day that the teacher chose stays, a day that has passed does no
   expect((await openRollCall(world)).session.notice.value).toBe('')
 })
 
+test('a roll call that was left half done overnight names its day above the button while it is marked', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const { tab, hub, session, pupil } = await openRollCall(world)
+  session.tap(pupil(0))
+  session.pick(pupil(1), '病假', true)
+  const thursday = hub.localDate()
+  tab.hide()
+  clock.setWall(clock.now() + DAY_MS)
+  tab.show()
+  await clock.advance(1000)
+  session.tap(pupil(30))
+  const again = await openRollCall(world)
+  for (const { message } of [session, again.session]) {
+    expect(message.value?.text).toMatch(`这是 ${thursday} 没提交的点名`)
+  }
+  again.session.chooseDate(hub.localDate())
+  expect(again.session.message.value).toBeUndefined()
+})
+
+test.each([
+  ['not sent yet takes no more marks', false, ['marking', true, '课次已跨日，请回今日课重新选择']],
+  ['on its way goes on', true, ['received', false, '点名已发到电脑，电脑保存好后这里会显示；不用重新提交']],
+])("a lesson's roll call that is left open overnight and is %s", async (_, sent, morning) => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  computer.books = false
+  const { tab, hub, session, pupil, away } = await openRollCall(world, await lessonAddress(world))
+  session.pick(pupil(0), '病假', true)
+  if (sent) session.submit()
+  await phone.clock.advance(2000)
+  tab.hide()
+  phone.clock.setWall(phone.clock.now() + DAY_MS)
+  tab.show()
+  await phone.clock.advance(1000)
+  await run(hub.getConfig(true))
+  session.tap(pupil(1))
+  expect([session.phase.value, session.closed.value, session.message.value?.text]).toEqual(morning)
+  expect(away()).toHaveLength(1)
+})
+
 test('out of reach of the computer no other page of the lesson opens, and the roll call is still said to be kept', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
-  const config = await run((await openRollCall(world)).hub.getConfig())
-  const date = localDate(phone.clock)
-  const [next] = effectiveLessons(timetableOf(config), date)
-  const address = `https://localhost/pe/m/rollcall.html?c=${next?.className}&cid=${next?.classId}`
-  const lesson = createContext(config, date, next, `${next?.classId}`, `pe-${next?.classId}`)
-  const { parts } = await openRecording(world, withLesson(address, lesson))
+  const { parts } = await openRecording(world, await lessonAddress(world))
   computer.origin = 'http://elsewhere'
   const refusals: string[] = []
   const sheet = async (title: string) => void refusals.push(title)

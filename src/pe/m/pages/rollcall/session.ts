@@ -86,7 +86,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   })
   const callAgain = earlier && offerNextCall({ page, hub, life, work, earlier, say, hush })
 
-  const { marks, phase, locked, closed, message, stale } = followStanding({
+  const { marks, phase, locked, closed, message, stale, over } = followStanding({
     hub,
     life,
     lesson,
@@ -124,7 +124,21 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     callAgain,
   })
 
-  watchRollCall({ page, hub, life, place, lesson, work, marking, sending, stale, say })
+  watchRollCall({
+    page,
+    hub,
+    life,
+    place,
+    lesson,
+    work,
+    marking,
+    sending,
+    phase,
+    stale,
+    over,
+    say,
+    hush,
+  })
   void sending.send()
   tidySoon({ env, hub, drafts, life, work, handOver, checks, ledger, leaves, verdict })
 

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
-import { isMap, type Fields as Stored, textOf } from '../../../../kit/plain-data.ts'
+import { fieldsOf, isMap, type Fields as Stored, textOf } from '../../../../kit/plain-data.ts'
 import { errorText } from '../../../../kit/text/error-text.ts'
 import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
@@ -12,6 +12,7 @@ import type {
   SubmitResult,
 } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { onReturn } from '../on-return.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 import { createHandOver, type HandOver } from '../sending/hand-over.ts'
 import { openTypedDraft } from './typed-draft.ts'
@@ -31,7 +32,7 @@ export interface FormPlan<Fields> {
   type: MessageType
   id: string
   restMs?: number
-  /** The fields of a stored draft, or of an empty one. They are stored as they are. */
+  /** The fields of a stored draft, or of an empty one, as they stand today. They are stored as they are. */
   read(draft: Stored): Fields
   /** `day` is that of the press, however much later the record is handed over. */
   payload(fields: Fields, day: string): object
@@ -110,6 +111,16 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
     }
     plan.given(reply, fields)
   }
+
+  /** A date that was chosen today survives a glance at another app. */
+  let day = localDate(env.clock)
+  onReturn(env.page, life, () => {
+    const today = localDate(env.clock)
+    if (today === day) return
+    day = today
+    // An empty form is of the day on which it is filled in, also on a page that stayed open over night.
+    if (!locked.peek()) draft.show({ fields: plan.read(fieldsOf(draft.now.peek().fields)) })
+  })
 
   return {
     fields: computed(() => draft.now.value.fields),

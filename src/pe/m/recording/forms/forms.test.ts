@@ -118,6 +118,34 @@ test.each([
   },
 )
 
+test('an empty form left open overnight is of the new day, a date that was chosen today stays', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const { tab, deps } = await openPage(world)
+  const day = (ago = 0) => deps.hub.localDate(clock.now() - ago * DAY_MS)
+  const comeBackAfter = async (ms: number) => {
+    tab.hide()
+    clock.setWall(clock.now() + ms)
+    tab.show()
+    await clock.advance(1000)
+  }
+  const [{ form }, lesson] = [listen(deps), note(deps)]
+  const shown = () => [form.fields.value.date, lesson.tab.value.form.fields.value.values['n-date']]
+
+  form.type({ school: '实验小学' })
+  form.type({ date: day(2) })
+  lesson.type('n-date', day(1))
+  await comeBackAfter(60_000)
+  expect(shown()).toEqual([day(2), day(1)])
+  await comeBackAfter(DAY_MS)
+  expect([...shown(), form.fields.value.school]).toEqual([day(), day(), '实验小学'])
+
+  form.type({ note: '队列整齐' })
+  lesson.type('n-text', '跑道湿滑')
+  await comeBackAfter(DAY_MS)
+  expect(shown()).toEqual([day(1), day(1)])
+})
+
 test('an observation whose draft has the number alone, as earlier versions left it, is not sent twice', async () => {
   const world = await pairedPhone()
   const { deps } = await openPage(world)

@@ -12,6 +12,8 @@ export interface TypedDraft<State> {
   type(next: State): void
   /** Shows it in any case, and keeps it now. */
   keep(next: State): void
+  /** Shows it, and leaves the draft as it is: for what that draft stands for by now. */
+  show(next: State): void
   /** False: it could not be kept, and nothing has changed. */
   change(next: State): boolean
   /** Removes the draft, unless another page has gone on with it, and shows `next`. */
@@ -53,6 +55,9 @@ export function openTypedDraft<State>(
       now.value = next
       resting?.()
       resting = env.clock.after(restMs, keepTyped)
+    },
+    show(next) {
+      now.value = next
     },
     change(next) {
       keepTyped()

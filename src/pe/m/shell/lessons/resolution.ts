@@ -32,6 +32,9 @@ export interface LessonScope {
   date?: string | undefined
 }
 
+/** Why nothing more can be begun for a lesson of an earlier day. */
+export const ANOTHER_DAY = '课次已跨日，请回今日课重新选择'
+
 type Config = Partial<Pick<HubConfig, 'owner'>> & { schedule?: unknown; scheduleOverrides?: unknown }
 
 export function createContext(
@@ -66,7 +69,7 @@ export function resolveLesson(
   const given = lessonInSearch(search)
   if (!given) return { ok: false, absent: true, reason: '未从今日课进入' }
   if (given !== 'invalid' && scope.date && textOf(given['date']) !== scope.date) {
-    return refused('课次已跨日，请回今日课重新选择')
+    return refused(ANOTHER_DAY)
   }
   const context = given === 'invalid' ? undefined : readContext(given)
   if (!context || !belongs(context, config, scope)) {

@@ -42,7 +42,11 @@ export function offerNextCall({ page, hub, life, work, earlier, say, hush }: Dep
       if (hub.localDate(submission.at) !== today) callAgain()
     } else if (before !== today && date !== today && !work.legacy.peek()) {
       if (marks.size === 0 && date === before) work.startAnew()
-      else work.notice.value = unsentNotice(date)
+      else {
+        // What was said the day before stands where the day is to be named.
+        hush()
+        work.notice.value = unsentNotice(date)
+      }
     }
   }
 

@@ -4,8 +4,10 @@ import type { Message } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
+import { ANOTHER_DAY } from '../../../shell/lessons/resolution.ts'
 import type { PageLesson } from '../lesson/lesson.ts'
 import type { Marks } from '../marking/marks.ts'
+import { unsentNotice } from './draft.ts'
 import type { SentRollCall } from './message.ts'
 import type { Work } from './work.ts'
 
@@ -26,6 +28,8 @@ export interface Standing {
   readonly message: ReadonlySignal<Message | undefined>
   /** Why the list on the screen no longer holds; empty while it does. */
   readonly stale: Signal<string>
+  /** The lesson was on an earlier day: its roll call may still be on its way, but can no longer be taken. */
+  readonly over: Signal<boolean>
 }
 
 interface Deps {
@@ -49,6 +53,7 @@ export const OTHER_COMPUTER = '教师账号或电脑连接已变化，请刷新�
 export function followStanding(deps: Deps): Standing {
   const { life, lesson, work, handOver, news, verdict } = deps
   const stale = signal('')
+  const over = signal(false)
   const blocked = computed(() => life.ended.value || stale.value)
   const phase = computed((): Phase => {
     news.value
@@ -58,9 +63,21 @@ export function followStanding(deps: Deps): Standing {
     if (!submission) return 'marking'
     return handOver.has(submission) ? verdict(submission) : 'unsent'
   })
+  const missed = computed(() => over.value && phase.value === 'marking')
   const closed = computed(
-    () => phase.value === 'legacy' || phase.value === 'confirmed' || lesson.lost || blocked.value !== '',
+    () =>
+      phase.value === 'legacy' ||
+      phase.value === 'confirmed' ||
+      lesson.lost ||
+      missed.value ||
+      blocked.value !== '',
   )
+  /** What an earlier day means for the marks. Whoever is further down the list never sees the page's head. */
+  const dayText = computed(() => {
+    if (missed.value) return ANOTHER_DAY
+    const text = unsentNotice(work.now.value.date)
+    return work.notice.value.startsWith(text) ? text : ''
+  })
   return {
     marks: computed(() => work.confirmed.value?.marks ?? work.now.value.marks),
     phase,
@@ -68,18 +85,21 @@ export function followStanding(deps: Deps): Standing {
     closed,
     message: computed(() => {
       news.value
-      return messageOf(phase.value, blocked.value, deps)
+      return messageOf(phase.value, blocked.value, dayText.value, deps)
     }),
     stale,
+    over,
   }
 }
 
 /** The message above the main button: what was just said, or else how things stand. */
-function messageOf(phase: Phase, blocked: string, deps: Deps): Message | undefined {
+function messageOf(phase: Phase, blocked: string, dayText: string, deps: Deps): Message | undefined {
   const { hub, reload, callAgain } = deps
   const said = deps.said.value
   if (blocked) return { tone: 'warn', text: blocked, action: reload }
   switch (phase) {
+    case 'marking':
+      return said ?? (dayText ? { tone: 'warn', text: dayText } : undefined)
     case 'local':
       return { tone: 'warn', text: said?.text ?? keptText(hub, phase) }
     case 'queued':
