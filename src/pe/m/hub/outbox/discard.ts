@@ -18,6 +18,8 @@ export async function discardClassscore(hub: Deps, qid: string): Promise<boolean
     await requireUnknownThere(hub, qid)
     return hub.locks.write((guard) => {
       requireNotTaken(hub.receipts.get(qid))
+      // A page whose teacher was away goes on sending without the lock.
+      if (hub.outbox.posted(qid) === 'leaving') throw new HubError(LEAVING)
       return remove(hub, qid, 'classscore', guard)
     })
   })

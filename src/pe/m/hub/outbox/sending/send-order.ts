@@ -36,28 +36,28 @@ export function orderForSending(items: readonly QueueItem[], facts: SendFacts): 
   const orders = items.flatMap(({ queueOrder }) => (queueOrder === undefined ? [] : [queueOrder]))
   if (!orders.every(isOrder)) return { send: [], notice: ORDER_BROKEN }
 
-  const isRefused = ({ qid, destination }: QueueItem) => {
+  const isRefused = (qid: string) => {
     const receipt = facts.receiptOf(qid)
-    return receipt?.state === 'failed' && receipt.destination === destination
+    return receipt?.state === 'failed' && receipt.destination === facts.destination
   }
   const earlier = createEarlier()
-  /** For each refused record, and each that waits for refused ones, which they are. */
-  const refusals = new Map<string, ReadonlySet<string>>()
+  /** Refused records, and those that wait for one. */
+  const stuck = new Set<string>()
   const send: QueueItem[] = []
   let notice: string | undefined
   const present = new Set(items.filter(({ type }) => type === 'classscore').map(({ qid }) => qid))
   for (const item of [...items].sort(bySendOrder)) {
     const writing = writingOf(item)
+    const isPending = facts.pending(item)
     // Records of earlier versions have no place in the order: nothing holds them.
     const isOld = item.queueOrder === undefined
-    const isPending = facts.pending(item)
-    const held = (isPending && !isOld ? earlier.conflicting(writing) : []).filter(
-      (before) => blocks(before, item, facts) && !overtakes(item, before, refusals.get(before.qid)),
+    // All that a refused correction had to wait for is settled, and what came after it waits for this.
+    const isFree = isOld || isRefused(givenUpBy(item))
+    const held = (isPending && !isFree ? earlier.conflicting(writing) : []).filter(
+      (before) => blocks(before, item, facts) && !(stuck.has(before.qid) && isOfOtherTask(before, item)),
     )
-    if (held.some(isRefused)) notice = EARLIER_REFUSED
-    const waitsFor = held.flatMap(({ qid }) => [...(refusals.get(qid) ?? [])])
-    if (isRefused(item)) waitsFor.push(item.qid)
-    if (waitsFor.length > 0) refusals.set(item.qid, new Set(waitsFor))
+    if (held.some(({ qid }) => isRefused(qid))) notice = EARLIER_REFUSED
+    if (isRefused(item.qid) || held.some(({ qid }) => stuck.has(qid))) stuck.add(item.qid)
     if (isPending && (isOld || (held.length === 0 && !waitsForOriginal(item, present, facts))))
       send.push(item)
     earlier.add(writing)
@@ -135,8 +135,8 @@ function blocks(before: QueueItem, item: QueueItem, facts: SendFacts): boolean {
   if (failed && isVoid(before)) return false
   if (before.type !== 'classscore') return !isProven(receipt)
   if (facts.cancelled(before.qid) || confirmsClassscore(before, receipt, item, facts)) return false
-  const correction = { ...before, qid: givenUpBy(before), data: { correction: {} } }
-  return !(failed && correction.qid && isBooked(correction, item, facts))
+  const givenUp = failed && givenUpBy(before)
+  return !(givenUp && isBooked({ ...before, qid: givenUp, data: { correction: {} } }, item, facts))
 }
 
 /** The number of the refused correction that this record takes back, if any. */
@@ -144,17 +144,11 @@ function givenUpBy({ data }: QueueItem): string {
   return textOf(fieldsOf(data['cancel_correction'])['qid'])
 }
 
-/**
- * Whether a record need not wait for an earlier one that is refused, or waits for these refusals: it gives up one of
- * them, or is an entrance attempt under another version of the test task. The page lists only its own version's, so
- * nobody could clear its way.
- */
-function overtakes(item: QueueItem, before: QueueItem, refusals: ReadonlySet<string> | undefined): boolean {
-  if (!refusals) return false
-  if (before.type !== 'entrance') return refusals.has(givenUpBy(item))
+/** The page lists only the attempts under its own version of a test task: nobody could clear the way for the others. */
+function isOfOtherTask(before: QueueItem, item: QueueItem): boolean {
   const { task_id, task_revision } = before.data
   const isSame = task_id === item.data['task_id'] && task_revision === item.data['task_revision']
-  return isSet(task_id) && !isSame
+  return before.type === 'entrance' && isSet(task_id) && !isSame
 }
 
 /** A correction whose original has left the phone goes only after a booked original. */

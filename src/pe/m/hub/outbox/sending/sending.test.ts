@@ -155,6 +155,11 @@ test('a class test is deleted only while the computer cannot have it', async () 
   phone.network.trouble = () => ({ request: 'failed' })
   expect(await run(discardClassscore(hub, await submit()))).toBe(true)
   expect(hub.outbox.read()).toEqual([])
+
+  const leaving = await submit()
+  const others = hub.locks.write(() => phone.clock.advance(50).then(() => hub.outbox.beginPost([leaving])))
+  await expect(run(discardClassscore(hub, leaving))).rejects.toThrow('正在发送')
+  await others
 })
 
 test('one student of a fitness record is taken out for a retest, the others stay', async () => {
