@@ -35,7 +35,7 @@ export interface Desk extends DeskDeps {
   work: ReadonlySignal<TeamWork>
   /** The day, as the channel counts it, when the page was last looked at. */
   today: Signal<string>
-  /** Work keeps the page on its day, or has done so since the page was last shown or has sent. */
+  /** A tap has found work that keeps the page on its day, since the page was last shown or has sent. */
   held: Signal<boolean>
   submitting: Signal<boolean>
   /** Whose leave is being entered. */

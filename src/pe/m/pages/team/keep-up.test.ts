@@ -138,3 +138,16 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
     expect(absent()).toEqual({ [first]: ids(0), [second]: ids(1), [today()]: ids(2) })
   })
 })
+
+test('marks of yesterday that wait in another team name their day as soon as it is chosen', async () => {
+  const { world, open } = await ways.computer()
+  const { session, member } = await open()
+  const [first, other] = session.channel.teams.map(({ id }) => id)
+  session.choices.chooseTeam(other ?? '')
+  session.marking.toggleAttend(member(0))
+  world.phone.clock.setWall(world.phone.clock.now() + 24 * HOUR_MS)
+  const next = await open()
+  expect([next.session.sheet.value.team.id, earlierDayLine(next.session)]).toEqual([first, ''])
+  next.session.choices.chooseTeam(other ?? '')
+  expect(earlierDayLine(next.session)).toBe('这里登记的是 2026-07-06，不是今天')
+})

@@ -12,11 +12,11 @@ const TOLD_MS = 6000
  */
 export function keepUpWithTime(desk: Desk): Desk {
   const { channel, life, sheet, work, today, held } = desk
-  const isBusy = () =>
-    hasWork(work.peek()) ||
-    hasInput(work.peek()) ||
-    desk.leaveOf.peek() !== undefined ||
-    desk.stopwatch.isOpen()
+  const isBusy = () => {
+    // With its day, a request without marks that nobody has confirmed is no work of this page any more.
+    const now = channel.settle(work.peek(), sheet.peek().team)
+    return hasWork(now) || hasInput(now) || desk.leaveOf.peek() !== undefined || desk.stopwatch.isOpen()
+  }
 
   const turn = () => {
     const now = work.peek()
@@ -43,9 +43,8 @@ export function keepUpWithTime(desk: Desk): Desk {
     return true
   }
 
-  held.value = isBusy()
   onReturn(desk.env.page, life, () => {
-    held.value = isBusy()
+    held.value = false
     ready()
   })
   return { ...desk, ready }

@@ -22,8 +22,8 @@ export function earlierDayLine(desk: Standing & Pick<Desk, 'held' | 'stopwatch'>
   const work = desk.work.value
   const { task, opened, date: asked } = desk.sheet.value
   const isChosen = work.date !== opened.date || work.date === asked
-  if (desk.channel.byHalfDay || task || isChosen || !desk.held.value || work.date >= desk.today.value)
-    return ''
-  const mayLeave = !hasInput(work) && !desk.stopwatch.isOpen()
-  return `这里登记的是 ${work.date}，不是今天${mayLeave ? '；登记今天的请改上方日期' : ''}`
+  const isBusy = hasInput(work) || desk.stopwatch.isOpen()
+  const isKept = isBusy || desk.held.value
+  if (desk.channel.byHalfDay || task || isChosen || !isKept || work.date >= desk.today.value) return ''
+  return `这里登记的是 ${work.date}，不是今天${isBusy ? '' : '；登记今天的请改上方日期'}`
 }

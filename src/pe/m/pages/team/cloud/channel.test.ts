@@ -54,6 +54,21 @@ test('a page left open from the morning takes the afternoon’s attendance in th
   expect(session.work.value.attSession).toBe('afternoon')
 })
 
+test('all present whose reply was lost holds the page no longer than its day', async () => {
+  const { world, open, control } = await coach()
+  const { clock } = world.phone
+  clock.setWall(clock.now() + 6 * 3_600_000)
+  const { tab, session } = await open()
+  control.dropNextReply(BATCH)
+  await session.sending.submitAll()
+  expect(session.work.value.attRetry).not.toBeNull()
+  tab.hide()
+  clock.setWall(clock.now() + 18 * 3_600_000)
+  tab.show()
+  await clock.advance(1000)
+  expect([session.work.value.attSession, session.work.value.attRetry]).toEqual(['morning', null])
+})
+
 test('a session of another school is removed before anything is read with it', async () => {
   const { world, open } = await coach()
   await expect(open({ school: 's2' })).rejects.toMatchObject({ code: 'SESSION_EXPIRED' })

@@ -6,7 +6,7 @@ import type { Desk } from '../desk.ts'
 import { teamName } from '../opening/teams.ts'
 import { rememberEvent } from '../scores/recent-events.ts'
 import { sentMarks } from '../work/sent-calls.ts'
-import { hasInput, hasUnappliedScore, shownList } from '../work/state.ts'
+import { hasUnappliedScore, shownList } from '../work/state.ts'
 
 const SUCCESS_MS = 2600
 
@@ -21,7 +21,7 @@ export function createSending(desk: Desk) {
     try {
       const { tone, text } = await send()
       desk.notice.value = ''
-      desk.held.value = hasInput(work.peek())
+      desk.held.value = false
       say(tone, text, { ms: SUCCESS_MS })
     } catch (error) {
       if (!(error instanceof PageEnded)) say('bad', failed + errorText(error, '请稍后重试'))
