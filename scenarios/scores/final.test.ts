@@ -261,7 +261,7 @@ test('one of two namesakes is voided; grades, volume keys, the live grade and th
   await expect.poll(live).toMatch(/王浩宇\D*90\D/)
 }, 90_000)
 
-test('a task offers its own items, and its new revision blocks a draft with unsent laps', async () => {
+test('a task offers its own items, and its new revision blocks a draft until its unsent laps are moved out', async () => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page, computer } = phone
   await phone.open(`${FINAL}&task=task-final`)
@@ -282,4 +282,14 @@ test('a task offers its own items, and its new revision blocks a draft with unse
   await button(again, '跳绳').tap()
   await enter(again, '130')
   await expect.poll(() => computer.received()[1]?.data, ARRIVAL).toMatchObject({ task_revision: 2 })
+
+  await button(again, '50米').tap()
+  await button(again, '移出旧成绩').tap()
+  await again
+    .getByRole('dialog')
+    .getByText(/^未选学生.*、未选学生/)
+    .waitFor()
+  await button(again, '移出并继续录入').tap()
+  await enter(again, '8.8')
+  await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 8.8')
 }, 90_000)

@@ -57,7 +57,8 @@ export function openFinalPage({ env, hub, drafts, life, timing, isReloaded, show
   const exams = offeredExams(config, task)
   const before = isReloaded ? notedPlace(env) : undefined
   const first = timedChosen(exams, opened, ownTiming(timing()), address) ?? firstChosen(exams, before)
-  const session = first && createSession({ env, hub, drafts, life, roster, task, exams, first, timing })
+  const date = before?.date ?? ''
+  const session = first && createSession({ env, hub, drafts, life, roster, task, exams, first, date, timing })
   const place = { ...bare, roster, guard: session?.guard }
   if (before?.isNew && first?.exam.id === before.examId) session?.say('ok', PROJECTS_ARRIVED)
   if (task) return session ? { place, session } : { place, blocked: 'task' }
@@ -90,6 +91,6 @@ function turnToNewExam({ env, session, workspace, showTop }: Turning, examId: st
     return
   }
   // The page is drawn from one configuration, and the exam stands in a newer one.
-  notePlace(env, { examId, itemName: '', isNew: true })
+  notePlace(env, { examId, itemName: '', date: session?.book.chosenDate.peek() ?? '', isNew: true })
   env.page.reload()
 }

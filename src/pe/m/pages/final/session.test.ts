@@ -4,27 +4,29 @@ import {
   openAnyPage,
   openRecording,
   pairedPhone,
+  pupilsOf,
   type World,
 } from '../../recording/testing/open-recording.ts'
 import { timingKey } from '../../score-page/heat/timing-key.ts'
 import type { OpenTiming } from '../../timing/stopwatch/record.ts'
 import { openFinalPage } from './opening.ts'
+import { scoreRow } from './work/sheet.ts'
 
 const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-async function openPage(world: World, timing: OpenTiming | null = null) {
-  const { tab, parts } = await openRecording(world, ADDRESS)
+async function openPage(world: World, timing: OpenTiming | null = null, address = ADDRESS) {
+  const { tab, parts } = await openRecording(world, address)
   const page = openFinalPage({ ...parts, timing: () => timing, isReloaded: false, showTop() {} })
   return { tab, parts, ...page }
 }
 
-async function openExam(world: World, itemName = '跳绳') {
-  const { tab, parts, session, setUp } = await openPage(world)
+async function openExam(world: World, itemName = '跳绳', address = ADDRESS) {
+  const { tab, parts, session, setUp } = await openPage(world, null, address)
   const { hub, drafts } = parts
   hub.sheet = async () => 'yes'
   const item = session?.book.exam.value.items.find(({ name }) => name === itemName)
-  if (!session || !setUp || !item) throw new Error('The class has no such exam')
+  if (!session || !item) throw new Error('The class has no such exam')
   session.choice.switchItem(item)
   hub.mountChrome()
   const enter = async (result: string) => {
@@ -36,6 +38,12 @@ async function openExam(world: World, itemName = '跳绳') {
     for (let tick = 0; tick < 5; tick++) await new Promise<void>((next) => tab.env.clock.after(1000, next))
   }
   return { tab, hub, drafts, session, setUp, enter, shown, idle }
+}
+
+async function openSetUp(world: World) {
+  const { setUp, ...page } = await openExam(world)
+  if (!setUp) throw new Error('The class sets up no projects here')
+  return { ...page, setUp }
 }
 
 const sent = ({ computer }: World) =>
@@ -88,7 +96,7 @@ test(
   () =>
     atEveryWrite(async (world, end) => {
       const { phone, run, computer } = world
-      const { tab, setUp, idle } = await openExam(world)
+      const { tab, setUp, idle } = await openSetUp(world)
       await phone.clock.advance(1000)
       await run(idle())
       setUp.edit({ selected: ['跳绳'], name: '补考', date: '2020-01-01' })
@@ -101,7 +109,7 @@ test(
       computer.books = true
       await computer.inbox.settle()
 
-      const again = await openExam(world)
+      const again = await openSetUp(world)
       again.session.entry.type('1')
       await run(again.idle())
       if (!again.setUp.draft.value.submission) await run(again.setUp.submit())
@@ -142,7 +150,7 @@ test(
 
 test('projects set up under an earlier pairing stay as they are, and the teacher may begin anew', async () => {
   const world = await pairedPhone()
-  const { tab, hub, drafts, setUp, idle } = await openExam(world)
+  const { tab, hub, drafts, setUp, idle } = await openSetUp(world)
   const earlier = ['final-config', 'class:c503', 'earlier-pairing'] as const
   drafts.write(earlier[0], earlier[1], { form: { name: '旧的' } }, earlier[2])
   hub.hasStorageAlias = () => true
@@ -158,7 +166,7 @@ test('projects set up under an earlier pairing stay as they are, and the teacher
 
 test('under another pairing the projects are not changed, and the teacher reads why', async () => {
   const world = await pairedPhone()
-  const { hub, setUp, idle } = await openExam(world)
+  const { hub, setUp, idle } = await openSetUp(world)
   await world.run(idle())
   hub.pairOperationCurrent = () => false
   setUp.edit({ name: '新的' })
@@ -280,4 +288,93 @@ test('a running race decides what the page opens on; once it is over, the way le
   after.turnTo('final-sum')
   await phone.clock.advance(20_000)
   expect([after.where(), sent(world)]).toEqual([['立定跳远', undefined], ['王浩宇 3:20.00']])
+})
+
+test.each([
+  ['the same page', ADDRESS],
+  ['a test task', `${ADDRESS}&task=task-final`],
+])('in %s, a runner with a refused result or a void behind it holds up no other', async (_, address) => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const first = await openExam(world, '50米')
+  computer.books = false
+  await first.enter('8.8')
+  await phone.clock.advance(2000)
+  await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已锁定')
+  computer.books = true
+  await phone.clock.advance(30_000)
+  first.tab.close()
+
+  const { session } = await openExam(world, '50米', address)
+  const { heat, entry, pupils, choice, book } = session
+  for (const [at, key] of ['stu-50302', 'stu-50301', 'stu-50303'].entries()) {
+    heat.lap(8000 + at * 1000)
+    heat.roster().assign(at, key)
+  }
+  expect(heat.submitRun()).toBe(true)
+  await phone.clock.advance(60_000)
+  expect(sent(world)).toEqual(['王浩宇 8.8', '李梓涵 8.00', '张子轩 10.00'])
+  expect(computer.inbox.records()).toHaveLength(2)
+
+  await run(session.voidByName('王浩宇'))
+  choice.switchItem(book.exam.peek().items[1] ?? book.item.peek())
+  entry.saveRows([0, 1].map((at) => scoreRow(pupilsOf({ pupils: pupils.peek() })(at), `${100 + at}`)))
+  await phone.clock.advance(60_000)
+  expect(sent(world).slice(3)).toEqual(['李梓涵 101'])
+})
+
+test('a lap left under an earlier task revision can be moved out, and the item goes on with what was handed over', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const address = `${ADDRESS}&task=task-final`
+  const first = await openExam(world, '50米', address)
+  await first.enter('8.8')
+  first.session.heat.lap(9100)
+  first.session.heat.lap(9200)
+  first.session.heat.roster().assign(1, 'stu-50302')
+  await phone.clock.advance(20_000)
+  for (const task of computer.school.testTasks) task.revision++
+  await run(first.hub.getConfig(true))
+  first.tab.close()
+
+  const { session, hub, enter, shown } = await openExam(world, '50米', address)
+  const asked: (string | undefined)[] = []
+  hub.sheet = async (_, [yes]) => {
+    asked.push(yes?.hint)
+    return yes?.k
+  }
+  expect([session.stopped.value, await enter('8.5')]).toEqual([true, false])
+  session.notice.value?.action?.press()
+  await phone.clock.advance(1000)
+  expect(asked).toEqual(['未选学生\u00a09.10、李梓涵\u00a09.20'])
+  expect([session.stopped.value, shown()]).toEqual([false, ['8.8 committed']])
+  expect(session.heat.refusesStart()).toBe('')
+  await enter('8.5')
+  await phone.clock.advance(20_000)
+  expect(sent(world)).toEqual(['王浩宇 8.8', '李梓涵 8.5'])
+})
+
+test('a sheet that was merely looked at keeps no day; a date that was set outlasts a page that opens itself anew', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const page = await openExam(world)
+  const { book, choice, today } = page.session
+  const [sprint, rope = sprint] = book.exam.peek().items
+  const tapSomebody = () =>
+    run(page.session.entry.assign(pupilsOf({ pupils: page.session.pupils.peek() })(1)))
+  await tapSomebody()
+  choice.switchItem(sprint)
+  await tapSomebody()
+  expect(sheets(page)).toHaveLength(2)
+  phone.clock.setWall('2026-09-08T08:00')
+  await phone.clock.advance(10_000)
+  expect([today.value, book.sheet.value.date, sheets(page).length]).toEqual(['2026-09-08', '2026-09-08', 1])
+  choice.switchItem(rope)
+  expect(book.sheet.value.date).toBe('2026-09-08')
+
+  choice.chooseDate('2026-09-04')
+  const { parts } = await openRecording(world, ADDRESS, Object.fromEntries(page.tab.session))
+  const again = openFinalPage({ ...parts, timing: () => null, isReloaded: true, showTop() {} }).session
+  again?.choice.switchItem(again.book.exam.peek().items[0])
+  expect(again?.book.sheet.value.date).toBe('2026-09-04')
 })

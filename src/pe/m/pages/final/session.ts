@@ -1,11 +1,13 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { ClassRoster } from '../../recording/class/roster.ts'
+import { followDay } from '../../recording/day.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createReceiptChecks } from '../../recording/sending/receipt-checks.ts'
+import { verdictOf } from '../../recording/sending/receipts.ts'
 import type { StudentSort } from '../../score-entry/controls/entry-picker.ts'
 import type { ScoreReadbackContext } from '../../score-entry/readback/merge.ts'
 import type { TestTask } from '../../score-entry/test-task/rules.ts'
@@ -25,6 +27,7 @@ import { type Choice, createChoice } from './work/choice.ts'
 import type { Exam } from './work/exams.ts'
 import { followNotice, leaveGuard } from './work/guard.ts'
 import { followLeftRounds } from './work/left-rounds.ts'
+import { setOutdatedAside } from './work/outdated.ts'
 import { type Pupil, pupilsOf, sortPupils } from './work/pupils.ts'
 import { followStandings, type Standing, unmirroredOf, waitingOf } from './work/standings.ts'
 import { createSubmissions, type Submissions } from './work/submissions.ts'
@@ -38,6 +41,7 @@ export interface FinalSession {
   readonly roster: ClassRoster
   readonly exams: readonly Exam[]
   readonly book: Book
+  readonly today: ReadonlySignal<string>
   readonly sort: ReadonlySignal<StudentSort>
   /** In the order of `sort`. */
   readonly pupils: ReadonlySignal<readonly Pupil[]>
@@ -83,6 +87,8 @@ interface Deps {
   task: TestTask | undefined
   exams: readonly Exam[]
   first: Chosen
+  /** That the teacher had set before the page opened anew; else empty. */
+  date: string
   /** The timing that the phone's stopwatch holds. */
   timing(): StopwatchState | null
 }
@@ -92,7 +98,7 @@ const SAID_MS = 6000
 const TIDY_MS = 3000
 
 export function createSession(deps: Deps): FinalSession {
-  const { env, hub, drafts, life, roster, task, exams, first, timing } = deps
+  const { env, hub, drafts, life, roster, task, exams, first, date, timing } = deps
   const { config } = life
   const { formScope: scope, destination } = life.binding
   const classKey = roster.key
@@ -102,10 +108,11 @@ export function createSession(deps: Deps): FinalSession {
 
   const { message, say, hush } = createMessages(env.clock, SAID_MS)
   const handOver = createHandOver(env, { hub, life })
+  const today = signal(hub.localDate())
   const book = openBook(
-    { env, drafts, handOver, scope, classKey, exams, task, pupils, say },
+    { env, drafts, handOver, scope, classKey, exams, task, pupils, today, say },
     first,
-    hub.localDate(),
+    date,
   )
   const checks = createReceiptChecks(env, { hub, life }, () => [
     ...waitingOf(standings.peek()),
@@ -126,6 +133,8 @@ export function createSession(deps: Deps): FinalSession {
     news,
   })
   const sending = createSending({ handOver, checks })
+  const isBooked = (qid: string) =>
+    verdictOf({ qid, type: 'final', destination }, hub.receipt(qid)) === 'committed'
   const submissions = createSubmissions({
     env,
     config,
@@ -133,8 +142,9 @@ export function createSession(deps: Deps): FinalSession {
     task,
     book,
     handOver,
+    isBooked,
     sending,
-    first: voids.unsent,
+    voids,
     say,
   })
 
@@ -144,10 +154,10 @@ export function createSession(deps: Deps): FinalSession {
   const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
   const mayRecord = () => {
     const holds = life.holds()
-    const { blocked } = book.opened.peek()
+    const { outdated } = book.opened.peek()
     if (life.ended.peek()) say('bad', PAIR_CHANGED)
-    else if (blocked) say('bad', '原任务草稿版本已变化，成绩保留在手机里待电脑核对')
-    return holds && !blocked
+    else if (outdated) say('bad', '原任务草稿版本已变化，成绩保留在手机里待电脑核对')
+    return holds && !outdated
   }
   const entry = createEntry({
     hub,
@@ -162,26 +172,34 @@ export function createSession(deps: Deps): FinalSession {
     say,
   })
   const goOn = () => {
-    notePlace(env, { examId: book.exam.peek().id, itemName: book.item.peek().name, isNew: false })
     hush()
     void submissions.send()
   }
 
   const leftRounds = followLeftRounds({ env, life, exams, book })
 
+  effect(() => {
+    const [exam, item, date] = [book.exam.value, book.item.value, book.chosenDate.value]
+    notePlace(env, { examId: exam.id, itemName: item.name, date, isNew: false })
+  })
+  followDay({ clock: env.clock, page: env.page, life }, (now) => {
+    today.value = now
+    if (!isTiming()) book.turnToToday()
+  })
   goOn()
   news.subscribe(() => {
     if (life.holds()) voids.settle()
   })
   env.clock.after(
     TIDY_MS,
-    () => void tidySheets({ env, hub, life, book, submissions }).catch(() => undefined),
+    () => void tidySheets({ env, life, book, submissions, isBooked }).catch(() => undefined),
   )
 
   return {
     roster,
     exams,
     book,
+    today,
     sort,
     pupils,
     standings,
@@ -195,8 +213,15 @@ export function createSession(deps: Deps): FinalSession {
       classSize: listed.length,
     }),
     message,
-    notice: followNotice({ life, book, submissions, voids, reload: () => env.page.reload() }),
-    stopped: computed(() => life.ended.value !== '' || book.opened.value.blocked),
+    notice: followNotice({
+      life,
+      book,
+      submissions,
+      voids,
+      setOutdatedAside: () => void setOutdatedAside({ hub, life, book, pupils: listed, isTiming, say }),
+      reload: () => env.page.reload(),
+    }),
+    stopped: computed(() => life.ended.value !== '' || book.opened.value.outdated !== undefined),
     leftElsewhere: leftRounds.elsewhere,
     choice: createChoice({
       life,

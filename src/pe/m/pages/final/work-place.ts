@@ -6,6 +6,8 @@ export interface WorkPlace {
   examId: string
   /** Empty: the exam's first. */
   itemName: string
+  /** What new items begin with, where the teacher has set it; else empty. */
+  date: string
   /** The exam is one that the teacher has just set up. */
   isNew: boolean
 }
@@ -22,8 +24,8 @@ export function notePlace({ session }: Pick<Env, 'session'>, place: WorkPlace): 
 
 export function notedPlace({ session }: Pick<Env, 'session'>): WorkPlace | undefined {
   try {
-    const { examId, itemName, isNew } = fieldsOf(JSON.parse(session.get(PLACE_KEY) ?? '{}'))
-    return { examId: textOf(examId), itemName: textOf(itemName), isNew: isNew === true }
+    const { examId, itemName, date, isNew } = fieldsOf(JSON.parse(session.get(PLACE_KEY) ?? '{}'))
+    return { examId: textOf(examId), itemName: textOf(itemName), date: textOf(date), isNew: isNew === true }
   } catch {
     return undefined
   }

@@ -60,15 +60,15 @@ export function EntryHead({ session, place, onSetUp }: Props) {
         projects={{ label: '期末成绩项目', chips: [...chips, ...setUp] }}
         extra={open && <ExamSettings session={session} onChosen={() => setOpen(false)} />}
       />
-      <OtherDay session={session} today={place.hub.localDate()} />
+      <OtherDay session={session} />
     </div>
   )
 }
 
-/** A draft brings its own day back, and the field that shows it is folded away. */
-function OtherDay({ session, today }: SessionProps & { today: string }) {
+/** Results keep their sheet on the day of the first, and the field that shows it is folded away. */
+function OtherDay({ session }: SessionProps) {
   const date = useComputed(() => session.book.sheet.value.date).value
-  return date === today ? null : <p class="m-muted">日期 {date}</p>
+  return date === session.today.value ? null : <p class="m-muted">日期 {date}</p>
 }
 
 function ExamSettings({ session, onChosen }: SessionProps & { onChosen(): void }) {

@@ -10,9 +10,12 @@ import { LiveGrade } from '../../../score-page/live-grade.tsx'
 import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import { Said } from '../../../score-page/said.tsx'
 import { UnsentElsewhere } from '../../../score-page/unsent-elsewhere.tsx'
+import { ownTiming } from '../../../timing/stopwatch/record.ts'
+import { openTiming } from '../../../timing/stopwatch/stopwatch.ts'
 import { isTimed } from '../run/heat.ts'
 import { RunPanel, StartCue } from '../run/panel.tsx'
 import type { FinalSession, SessionProps } from '../session.ts'
+import { timedChosen } from '../work/choice.ts'
 import { nameOf } from '../work/exams.ts'
 import { EntryPanel, revealSaveButton } from './panel.tsx'
 import { finalScoreRecords, finalScoreSummary } from './records.ts'
@@ -33,7 +36,7 @@ export function EntryScreen({ session, view, hub }: Props & Pick<ScorePlace, 'hu
       <Panel id="entry-panel" shown={shown === 'entry'}>
         <LeftRound session={session} />
         <StartCue session={session} />
-        {timed ? <RunPanel session={session} /> : <TimingLeftHere />}
+        {timed ? <RunPanel session={session} /> : <TimingOfNoItem session={session} />}
         <EntryPanel session={session} />
         <Grades session={session} />
       </Panel>
@@ -72,6 +75,15 @@ export function ViewBar({ session, view }: Props) {
       {tab('computer', '核对电脑', 'check-computer')}
     </nav>
   )
+}
+
+/** Where an item has no stopwatch. A timing of an item that is still there, begun in another tab, is left alone. */
+function TimingOfNoItem({ session: { exams, timed } }: SessionProps) {
+  const hasItem = useComputed(() => {
+    const open = ownTiming(openTiming.value)
+    return timedChosen(exams, timed.value, open, new URL(location.href)) !== undefined
+  }).value
+  return hasItem ? null : <TimingLeftHere />
 }
 
 /** Times of another item, with the way to them. */

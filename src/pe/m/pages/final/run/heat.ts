@@ -38,7 +38,7 @@ interface Deps {
 export const isTimed = (item: ExamItem): boolean => isTimeUnit(item.unit) && !isGraded(item)
 
 /** A lap as it is shown, and as the result that it becomes. */
-function runText(seconds: number, unit: string): string {
+export function runText(seconds: number, unit: string): string {
   if (unit !== 'minsec') return seconds.toFixed(2)
   const hundredths = Math.round(seconds * 100)
   return `${Math.floor(hundredths / 6000)}:${((hundredths % 6000) / 100).toFixed(2).padStart(5, '0')}`

@@ -1,17 +1,22 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
-import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../recording/drafted-state.ts'
+import {
+  CHANGED_ELSEWHERE,
+  type DraftedState,
+  openDraft,
+  putAside,
+} from '../../../recording/drafted-state.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { TestTask } from '../../../score-entry/test-task/rules.ts'
 import type { Timed } from '../../../score-page/heat/timing-key.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
-import { carryOver } from './carry-over.ts'
+import { type CarriedOver, carryOver, type OutdatedWork } from './carry-over.ts'
 import { draftOf, EMPTY_SHEET, placeOf, sheetOf } from './draft.ts'
 import type { Exam, ExamItem } from './exams.ts'
 import type { Pupil } from './pupils.ts'
-import type { Sheet } from './sheet.ts'
+import { followsDay, type Sheet } from './sheet.ts'
 
 export interface Chosen {
   exam: Exam
@@ -25,7 +30,10 @@ export type TestPlace = Pick<Timed, 'roster' | 'task'>
 export interface OpenSheet extends Chosen, DraftedState<Sheet> {
   id: string
   rosterChanged: boolean
-  blocked: boolean
+  /** Until it is set aside, nothing can be added to the sheet. */
+  outdated: OutdatedWork | undefined
+  /** Does that, and keeps the rest of the sheet. False: everything is still where it was. */
+  setAside(): boolean
 }
 
 /** The sheets of a class, one for each item of each exam; one of them is open. */
@@ -34,7 +42,15 @@ export interface Book {
   readonly exam: ReadonlySignal<Exam>
   readonly item: ReadonlySignal<ExamItem>
   readonly sheet: ReadonlySignal<Sheet>
+  /** What the teacher has set on this visit: an item without a draft begins with it. Empty: with today. */
+  readonly chosenDate: ReadonlySignal<string>
   open(chosen: Chosen): void
+  /** As `change`. */
+  chooseDate(date: string, notKept: string): boolean
+  /** Makes the open sheet today's, unless it holds something or the teacher has set its date. */
+  turnToToday(): void
+  /** Goes on with the open sheet without its outdated work, which no page reads any more. As `change`. */
+  setOutdatedAside(notKept: string): boolean
   /** Keeps the change and shows it. False: nothing has changed, and `notKept` is said. */
   change(next: Sheet, notKept: string): boolean
   /** For what nobody can repeat: it is shown in any case, and kept with the next change. */
@@ -43,6 +59,8 @@ export interface Book {
   ids(): string[]
   /** Any sheet as it stands now, for work behind the page. Never hold it over a wait: it may be opened meanwhile. */
   at(id: string): DraftedState<Sheet>
+  /** All sheets of an exam item, under whichever task and roster they were filled. */
+  sheetsOf(chosen: Chosen): Sheet[]
   /** The sheet of an exam item as it would open. */
   glanceAt(chosen: Chosen): Sheet
   /** The exam item that the sheet of this id stands for, where it is one of this class and task. */
@@ -59,6 +77,7 @@ interface Deps {
   task: TestTask | undefined
   /** In the order of the screen. */
   pupils: ReadonlySignal<readonly Pupil[]>
+  today: ReadonlySignal<string>
   say: Say
 }
 
@@ -82,9 +101,10 @@ export const timedOf = ({ roster, task }: TestPlace, chosen: Chosen): Timed => (
 /** What the ids of an exam's sheets begin with, under a task or not. */
 export const examPrefix = (classKey: string, examId: string): string => `final:${classKey}:${examId}:`
 
-export function openBook(deps: Deps, first: Chosen, today: string): Book {
-  const { env, drafts, scope, say } = deps
-  const opened = signal(openSheet(deps, first, today))
+export function openBook(deps: Deps, first: Chosen, chosenBefore: string): Book {
+  const { env, drafts, scope, today, say } = deps
+  const chosenDate = signal(chosenBefore)
+  const opened = signal(openSheet(deps, first, chosenBefore))
   const sheet = computed(() => opened.value.now.value)
 
   const tell = (notKept: string) => {
@@ -94,27 +114,58 @@ export function openBook(deps: Deps, first: Chosen, today: string): Book {
     })
   }
 
+  const ids = () => draftIds(env, drafts, { kind, scope })
+
+  function at(id: string): DraftedState<Sheet> {
+    if (id === opened.peek().id) return opened.peek()
+    const write = (next: Sheet, before: unknown) => draftOf(next, placeOf(before))
+    return openDraft(env, drafts, { kind, id, scope, fresh: EMPTY_SHEET, read: sheetOf, write })
+  }
+
+  function open(chosen: Chosen): void {
+    opened.value = openSheet(deps, chosen, chosenDate.peek())
+  }
+
+  function change(next: Sheet, notKept: string): boolean {
+    const kept = opened.peek().change(next)
+    if (!kept) tell(notKept)
+    return kept
+  }
+
   return {
     opened,
     sheet,
     exam: computed(() => opened.value.exam),
     item: computed(() => opened.value.item),
-    open(chosen) {
-      opened.value = openSheet(deps, chosen, sheet.peek().date)
-    },
-    change(next, notKept) {
-      const kept = opened.peek().change(next)
-      if (!kept) tell(notKept)
+    chosenDate,
+    open,
+    change,
+    chooseDate(date, notKept) {
+      const dateChosen = date !== today.peek()
+      const kept = change({ ...sheet.peek(), date, dateChosen }, notKept)
+      if (kept) chosenDate.value = dateChosen ? date : ''
       return kept
+    },
+    turnToToday() {
+      const { outdated, finish } = opened.peek()
+      // Outdated work stands in the draft alone.
+      if (!outdated && followsDay(sheet.peek())) finish({ ...sheet.peek(), date: today.peek() })
+    },
+    setOutdatedAside(notKept) {
+      const { exam, item, setAside } = opened.peek()
+      const isDone = setAside()
+      if (isDone) open({ exam, item })
+      else tell(notKept)
+      return isDone
     },
     add(next, notKept) {
       if (!opened.peek().add(next)) tell(notKept)
     },
-    ids: () => draftIds(env, drafts, { kind, scope }),
-    at(id) {
-      if (id === opened.peek().id) return opened.peek()
-      const write = (next: Sheet, before: unknown) => draftOf(next, placeOf(before))
-      return openDraft(env, drafts, { kind, id, scope, fresh: EMPTY_SHEET, read: sheetOf, write })
+    ids,
+    at,
+    sheetsOf({ exam, item }) {
+      const start = `${examPrefix(deps.classKey, exam.id)}${item.name}:`
+      return ids().flatMap((id) => (`${id}:`.startsWith(start) ? [at(id).now.peek()] : []))
     },
     glanceAt: (chosen) => openSheet(deps, chosen, '').now.peek(),
     chosenAt: (id) =>
@@ -122,19 +173,20 @@ export function openBook(deps: Deps, first: Chosen, today: string): Book {
   }
 }
 
-function openSheet(deps: Deps, chosen: Chosen, date: string): OpenSheet {
-  const { env, drafts, handOver, scope, task, pupils } = deps
+function openSheet(deps: Deps, chosen: Chosen, chosenDate: string): OpenSheet {
+  const { env, drafts, handOver, scope, task, pupils, today } = deps
   const keys = pupils.peek().map(({ key }) => key)
   const fresh: Sheet = {
     ...EMPTY_SHEET,
     taskRevision: task?.revision ?? null,
     taskRuleFingerprint: task?.ruleFingerprint ?? null,
     ids: [...keys].sort(),
-    date,
+    date: chosenDate || today.peek(),
+    dateChosen: chosenDate !== '',
     currentRef: keys[0] ?? '',
   }
   const id = draftId(deps, chosen, fresh.ids)
-  let found = { rosterChanged: false, blocked: false }
+  let found: Omit<CarriedOver, 'sheet'> = { rosterChanged: false }
   const kept = openDraft<Sheet>(env, drafts, {
     kind,
     id,
@@ -148,12 +200,33 @@ function openSheet(deps: Deps, chosen: Chosen, date: string): OpenSheet {
       return sheet
     },
     write(sheet) {
-      if (found.blocked) throw new Error(TASK_CHANGED)
+      if (found.outdated) throw new Error(TASK_CHANGED)
       const current = pupils.peek().findIndex(({ key }) => key === sheet.currentRef)
       return draftOf(sheet, { pid: runPid(chosen), current })
     },
   })
-  return { ...kept, ...found, exam: chosen.exam, item: chosen.item, id }
+  const { rosterChanged, outdated } = found
+  return {
+    ...kept,
+    exam: chosen.exam,
+    item: chosen.item,
+    id,
+    rosterChanged,
+    outdated,
+    setAside() {
+      if (!outdated) return true
+      try {
+        putAside(drafts, { kind, id, scope }, drafts.read(kind, id, scope), env.clock.now())
+      } catch {
+        return false
+      }
+      found = { rosterChanged }
+      // Laps that were taken since stand on the screen alone.
+      const isKept = kept.change({ ...outdated.rest, laps: kept.now.peek().laps })
+      if (!isKept) found = { rosterChanged, outdated }
+      return isKept
+    },
+  }
 }
 
 function plainId({ classKey, task }: Deps, { exam, item }: Chosen): string {

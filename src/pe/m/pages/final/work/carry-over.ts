@@ -1,12 +1,21 @@
-import { rowKey, type Sheet, type Submission, unnumbered } from './sheet.ts'
+import type { Round } from '../../../timing/run-roster/round.ts'
+import { followsDay, rowKey, type Sheet, type Submission, type TermEndScoreRow, withGiven } from './sheet.ts'
 
 /** What becomes of a sheet that an earlier visit has left. */
 export interface CarriedOver {
   sheet: Sheet
   /** The class is no longer the one that its results were taken in. */
   rosterChanged: boolean
-  /** It holds work that was done under other rules of the task: it stays as it is, and nothing is added. */
-  blocked: boolean
+  /** While there is such work the draft stays as it is, and `sheet` is empty. */
+  outdated?: OutdatedWork | undefined
+}
+
+/** What was done under other rules of the task, and never left the phone. */
+export interface OutdatedWork {
+  laps: Round
+  results: readonly TermEndScoreRow[]
+  /** The sheet without it, as the page can go on with it. */
+  rest: Sheet
 }
 
 /**
@@ -20,12 +29,16 @@ export function carryOver(
 ): CarriedOver {
   const { ids, taskRevision, taskRuleFingerprint } = fresh
   const sameRules = stored.taskRevision === taskRevision && stored.taskRuleFingerprint === taskRuleFingerprint
-  const hasOpenWork = stored.laps.length > 0 || unnumbered(stored).length > 0 || !stored.unsent.every(isGiven)
-  if (!sameRules && hasOpenWork) return { sheet: fresh, rosterChanged: false, blocked: true }
+  const { laps, results, rest } = partedWork(stored, isGiven)
+  if (!sameRules && laps.length + results.length > 0) {
+    const outdated = { laps, results, rest: carryOver(rest, fresh, isGiven).sheet }
+    return { sheet: fresh, rosterChanged: false, outdated }
+  }
 
   const isListed = (key: string) => ids.includes(key)
   const isKnown = ids.filter((key) => key === stored.currentRef).length === 1
   const nobody = stored.input.trim() ? '' : fresh.currentRef
+  const { date, dateChosen } = followsDay(stored) || !stored.date ? fresh : stored
   const hasResults = stored.pending.length + stored.recorded.length + stored.laps.length > 0
   return {
     sheet: {
@@ -33,12 +46,19 @@ export function carryOver(
       taskRevision,
       taskRuleFingerprint,
       ids,
-      date: stored.date || fresh.date,
+      date,
+      dateChosen,
       recorded: stored.recorded.filter((row) => isListed(rowKey(row))),
       laps: stored.laps.filter(({ key }) => !key || isListed(key)),
       currentRef: isKnown ? stored.currentRef : nobody,
     },
     rosterChanged: hasResults && JSON.stringify(stored.ids) !== JSON.stringify(ids),
-    blocked: false,
   }
+}
+
+function partedWork(stored: Sheet, isGiven: (record: Submission) => boolean): OutdatedWork {
+  const { laps, pending: results, ...given } = stored.unsent.filter(isGiven).reduce(withGiven, stored)
+  const isShown = given.rawValue !== null && results.some((row) => rowKey(row) === given.currentRef)
+  const field = isShown ? { rawValue: null, input: '' } : {}
+  return { laps, results, rest: { ...given, ...field, laps: [], pending: [], unsent: [] } }
 }

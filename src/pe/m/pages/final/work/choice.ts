@@ -56,8 +56,8 @@ export function createChoice({ life, book, isTiming, mayRecord, opened, say }: D
   function turnTo(chosen: Chosen, what: string): boolean {
     if (!life.holds()) return false
     if (isTiming()) return refuse(`请先结束本轮计时，再切换${what}`)
-    const { trouble, blocked } = book.opened.peek()
-    const isKept = blocked || trouble.peek() === ''
+    const { trouble, outdated } = book.opened.peek()
+    const isKept = outdated || trouble.peek() === ''
     if (!isKept && !book.change(book.sheet.peek(), `当前成绩或已录状态未能保存，暂不能切换${what}`))
       return false
     const left = book.opened.peek()
@@ -71,10 +71,10 @@ export function createChoice({ life, book, isTiming, mayRecord, opened, say }: D
     switchItem: (item) => item !== book.item.peek() && turnTo({ exam: book.exam.peek(), item }, '项目'),
     goTo: (chosen) => turnTo(chosen, '项目'),
     chooseDate(date) {
-      const sheet = book.sheet.peek()
       if (!date || !mayRecord()) return false
-      if (isTiming() || sheet.laps.length > 0) return refuse('先结束计时并保存或清除本轮计时，再修改日期')
-      return book.change({ ...sheet, date }, '日期没存到手机，请刷新后重试')
+      if (isTiming() || book.sheet.peek().laps.length > 0)
+        return refuse('先结束计时并保存或清除本轮计时，再修改日期')
+      return book.chooseDate(date, '日期没存到手机，请刷新后重试')
     },
   }
 }

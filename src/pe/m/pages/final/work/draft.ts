@@ -8,6 +8,7 @@ export const EMPTY_SHEET: Sheet = {
   taskRuleFingerprint: null,
   ids: [],
   date: '',
+  dateChosen: false,
   pending: [],
   recorded: [],
   unsent: [],
@@ -49,6 +50,7 @@ export function draftOf(sheet: Sheet, { pid, current }: DraftPlace): object {
     receipts: byStudent('qid'),
     sids: byStudent('sid'),
     unsent: sheet.unsent,
+    dateChosen: sheet.dateChosen || undefined,
   }
 }
 
@@ -67,6 +69,7 @@ export function sheetOf(stored: unknown): Sheet | undefined {
     taskRuleFingerprint: textOf(taskRuleFingerprint) || null,
     ids: stored['ids'].map(textOf),
     date: textOf(stored['date']),
+    dateChosen: stored['dateChosen'] === true,
     pending: rowsOf(stored['pending']),
     recorded: rowsOf(stored['recorded']),
     unsent: listOf(stored['unsent']).filter(isSubmission),

@@ -45,12 +45,13 @@ interface NoticeDeps {
   book: Book
   submissions: Submissions
   voids: Pick<Voids, 'refusal'>
+  setOutdatedAside(): void
   reload(): void
 }
 
 /** What the teacher has to know or do something about; the most pressing of it. */
 export function followNotice(deps: NoticeDeps): ReadonlySignal<Message | undefined> {
-  const { life, book, submissions, voids, reload } = deps
+  const { life, book, submissions, voids, setOutdatedAside, reload } = deps
   const seen = signal<OpenSheet | undefined>(undefined)
   const warn = (text: string, action?: Message['action']): Message => ({ tone: 'warn', text, action })
   return computed(() => {
@@ -69,7 +70,7 @@ export function followNotice(deps: NoticeDeps): ReadonlySignal<Message | undefin
           : '电脑配对已变化，原成绩草稿已保留；请重新打开本页核对'
       return warn(text, { label: '刷新', press: reload })
     }
-    if (opened.blocked) return warn(TASK_CHANGED)
+    if (opened.outdated) return warn(TASK_CHANGED, { label: '移出旧成绩', press: setOutdatedAside })
     if (stuck) {
       const again = { label: '重试', press: () => void submissions.send() }
       return warn(`本次未进入待传队列，草稿仍在手机里，可重试提交：${stuck}`, again)

@@ -35,7 +35,10 @@ export interface Sheet {
   taskRuleFingerprint: string | null
   /** The sorted keys of the class. */
   ids: readonly string[]
+  /** What its results are booked for. */
   date: string
+  /** The teacher has set that date; else it is the day on which the first of the sheet was entered. */
+  dateChosen: boolean
   /** Saved, and not known to be in the outbox; a student's newest only. */
   pending: readonly TermEndScoreRow[]
   /** In the outbox, or beyond it. */
@@ -51,6 +54,12 @@ export interface Sheet {
   input: string
   laps: Round
   runGroup: GroupChoice | null
+}
+
+/** A sheet that holds nothing is of the day on which it is filled in, unless the teacher has set another. */
+export function followsDay({ pending, recorded, unsent, laps, input, dateChosen }: Sheet): boolean {
+  const isEmpty = pending.length + recorded.length + unsent.length + laps.length === 0 && !input.trim()
+  return isEmpty && !dateChosen
 }
 
 export const rowKey = ({ student_uid, name }: TermEndScoreRow): string => student_uid || name

@@ -9,13 +9,23 @@ import { PE_TEST_TASK_CLIENT } from '../../../score-entry/test-task/client.tsx'
 import { openTasks, type TestTask } from '../../../score-entry/test-task/rules.ts'
 import type { Sending, Unsent } from '../../../score-page/sending.ts'
 import type { Book, Chosen } from './book.ts'
-import { type Sheet, type TermEndScoreRow, unnumbered, withGiven, withPending } from './sheet.ts'
+import type { Exam } from './exams.ts'
+import {
+  rowKey,
+  type Sheet,
+  type Submission,
+  type TermEndScoreRow,
+  unnumbered,
+  withGiven,
+  withPending,
+} from './sheet.ts'
+import type { Voids } from './voids.ts'
 
 /** Results on their way from their sheet into the outbox. */
 export interface Submissions {
   /** Why some could not leave their sheet; empty while nothing holds them up. */
   readonly stuck: ReadonlySignal<string>
-  /** The open sheet with these rows pending, and a numbered record for all that had none. Keep it, then `send`. */
+  /** The open sheet with these rows pending, and numbered records for all that had none. Keep it, then `send`. */
   numbered(sheet: Sheet, rows?: readonly TermEndScoreRow[]): Sheet
   /** Hands over what the open sheet holds, and what earlier ones still do. True when nothing stayed behind. */
   send(): Promise<boolean>
@@ -31,28 +41,50 @@ interface Deps {
   roster: ClassRoster
   task: TestTask | undefined
   book: Book
-  handOver: Pick<HandOver, 'number'>
+  handOver: Pick<HandOver, 'number' | 'has'>
+  isBooked(qid: string): boolean
   sending: Sending
-  /** What has to go before any result that is saved from now on. */
-  first(): Unsent[]
+  /** Their requests go before any result that is saved from now on. */
+  voids: Pick<Voids, 'unsent' | 'isUnderWay'>
   say: Say
 }
 
 const SAID_MS = 3200
 
 export function createSubmissions(deps: Deps): Submissions {
-  const { env, config, roster, task, book, handOver, sending, first, say } = deps
+  const { env, config, roster, task, book, handOver, isBooked, sending, voids, say } = deps
   const tasks = openTasks(config)
   const owing = new Set<string>()
   let lastRun = Promise.resolve(true)
 
-  function numberFor({ exam, item }: Chosen, sheet: Sheet): Sheet {
+  /** A record waits for every earlier one of its students: whoever has one on its way holds up nobody else. */
+  function numberFor(chosen: Chosen, sheet: Sheet): Sheet {
     const rows = unnumbered(sheet)
-    if (rows.length === 0) return sheet
+    const sheets = rows.length > 1 ? book.sheetsOf(chosen) : []
+    const waiting = rows.filter((row) => hasOpenRecord(rowKey(row), chosen.exam, sheets))
+    const others = rows.filter((row) => !waiting.includes(row))
+    const parts = [others, ...waiting.map((row) => [row])].filter(({ length }) => length > 0)
+    return { ...sheet, unsent: [...sheet.unsent, ...parts.map((part) => recordOf(chosen, sheet.date, part))] }
+  }
+
+  /** An earlier result or void of the student is not booked yet, or never will be. */
+  function hasOpenRecord(key: string, exam: Exam, sheets: readonly Sheet[]): boolean {
+    const isOpen = (qid: string) => handOver.has({ qid }) && !isBooked(qid)
+    return (
+      voids.isUnderWay(exam, key) ||
+      sheets.some(
+        ({ unsent, carriers }) =>
+          unsent.some(({ payload }) => payload.rows.some((row) => rowKey(row) === key)) ||
+          isOpen(carriers.get(key)?.qid ?? ''),
+      )
+    )
+  }
+
+  function recordOf({ exam, item }: Chosen, date: string, rows: readonly TermEndScoreRow[]): Submission {
     const payload = PE_TEST_TASK_CLIENT.decorate(task, {
       className: roster.className,
       classId: roster.classId,
-      date: sheet.date,
+      date,
       sid: env.clock.now().toString(36) + randomText(env, 5),
       batchId: exam.id,
       batchName: exam.name,
@@ -60,7 +92,7 @@ export function createSubmissions(deps: Deps): Submissions {
       unit: item.unit,
       rows,
     })
-    return { ...sheet, unsent: [...sheet.unsent, { ...handOver.number(), payload }] }
+    return { ...handOver.number(), payload }
   }
 
   /** What was recorded under other rules of a task waits for the teacher. */
@@ -101,7 +133,7 @@ export function createSubmissions(deps: Deps): Submissions {
       if (chosen) kept.change(numberFor(chosen, sheet))
       owing.add(id)
     }
-    lastRun = sending.send(() => [...first(), ...[...owing].flatMap(unsentAt)])
+    lastRun = sending.send(() => [...voids.unsent(), ...[...owing].flatMap(unsentAt)])
     return lastRun
   }
 

@@ -1,8 +1,6 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import type { MHub } from '../../../hub/mhub-api.ts'
 import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import { verdictOf } from '../../../recording/sending/receipts.ts'
 import type { Book } from './book.ts'
 import { EMPTY_SHEET } from './draft.ts'
 import { offeredExams } from './exams.ts'
@@ -11,25 +9,22 @@ import type { Submissions } from './submissions.ts'
 
 interface Deps {
   env: Pick<Env, 'clock'>
-  hub: Pick<MHub, 'receipt'>
-  life: Pick<PageLife, 'holds' | 'config' | 'binding'>
+  life: Pick<PageLife, 'holds' | 'config'>
   book: Book
   submissions: Submissions
+  isBooked(qid: string): boolean
 }
 
 /**
  * Looks through the sheets that are not on the screen: what never reached the outbox is handed over, and a sheet
  * goes once the computer has all of it and offers its exam no more.
  */
-export async function tidySheets({ env, hub, life, book, submissions }: Deps): Promise<void> {
-  const { destination } = life.binding
+export async function tidySheets({ env, life, book, submissions, isBooked }: Deps): Promise<void> {
   const exams = offeredExams(life.config)
-  const isBooked = (qid = '') =>
-    qid !== '' && verdictOf({ qid, type: 'final', destination }, hub.receipt(qid)) === 'committed'
   const isDone = ({ laps, recorded, carriers, input, rawValue }: Sheet) =>
     laps.length === 0 &&
     (input === '' || rawValue !== null) &&
-    recorded.every((row) => isBooked(carriers.get(rowKey(row))?.qid))
+    recorded.every((row) => isBooked(carriers.get(rowKey(row))?.qid ?? ''))
 
   for await (const id of oneByOne(env.clock, life, book.ids())) {
     const kept = book.at(id)

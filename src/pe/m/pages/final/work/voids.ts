@@ -36,6 +36,8 @@ export interface Voids {
   add(exam: Exam, pupil: Pupil): string
   forget(qid: string): void
   unsent(): Unsent[]
+  /** The student's results of this exam are to be struck, and are not yet. */
+  isUnderWay(exam: Exam, key: string): boolean
   /** The numbers of those that the computer has not answered. */
   open(): string[]
   /** Takes the rows out of their sheets that the computer has struck by now. */
@@ -129,6 +131,8 @@ export function openVoids({
           given: () =>
             keep(kept.now.peek().map((one) => (one.qid === record.qid ? { ...one, queued: true } : one))),
         })),
+    isUnderWay: (exam, student) =>
+      kept.now.peek().some(({ examId, key }) => examId === exam.id && key === student),
     open: () => kept.now.peek().flatMap((request) => (isWaiting(verdict(request)) ? [request.qid] : [])),
     settle() {
       for (const request of kept.now.peek()) {
