@@ -24,7 +24,7 @@ interface SubHead {
   word: string
 }
 
-const PAIRED = ['成绩', '得分', '等级']
+const isPaired = (header: string) => ['成绩', '得分', '等级'].includes(header)
 const TOTAL = /总评|^总分|^总等级$|^总得分$|^得分$|^等级$/
 
 /** How far to the right of its item a "得分" or "等级" in the same row can stand. */
@@ -50,7 +50,8 @@ export function buildHeaderMapGeneric(
 
   let anyTwo = false
   // A lone "得分" is the total only where no other header says that it is.
-  for (const { anchor, subHeads } of [...groups].sort((a, b) => loneness(a.anchor) - loneness(b.anchor))) {
+  const isLone = ({ anchor }: (typeof groups)[number]) => anchor.opens === 'total' && isPaired(anchor.header)
+  for (const { anchor, subHeads } of [...groups.filter((one) => !isLone(one)), ...groups.filter(isLone)]) {
     const { opens, col } = anchor
     if (opens === 'total') anyTwo = mapTotal(colOf, anchor, subHeads) || anyTwo
     else if (opens === 'unknown') anyTwo ||= subHeads.length > 0
@@ -73,8 +74,7 @@ function unmappedHeaders(row: Row, colOf: HeaderMap, anchors: readonly Anchor[])
     return found.some((each) => each.col === col || (each.col > col && each.key.startsWith(item)))
   }
   const goesWithUnknown = (header: string, col: number) =>
-    PAIRED.includes(normHeader(header)) &&
-    anchors.filter((each) => each.col <= col).at(-1)?.opens === 'unknown'
+    isPaired(normHeader(header)) && anchors.filter((each) => each.col <= col).at(-1)?.opens === 'unknown'
   return Array.from(row, strip)
     .map((header, col) => ({ col, header }))
     .filter(({ header }) => header !== '' && !isBaseWord(header))
@@ -84,40 +84,46 @@ function unmappedHeaders(row: Row, colOf: HeaderMap, anchors: readonly Anchor[])
 /** Maps the base columns and those that stand beside their item, and gives the groups that are left. */
 function readHeaderRow(row: Row, colOf: HeaderMap): Anchor[] {
   const anchors: Anchor[] = []
+  const headers = Array.from(row, normHeader)
   const besideItems = wordsBesideItems(row)
-  for (const [col, cell] of row.entries()) {
-    const header = normHeader(cell)
-    const item = aliasOf(cell)
+  // What stands behind several items, as a unit or a date does, is none itself.
+  const isAside = ({ header, opens }: Anchor) =>
+    opens === 'unknown' && headers.indexOf(header) !== headers.lastIndexOf(header)
+  const ownerOf = (header: string, col: number) => {
+    const near = anchors.filter((each) => col - each.col <= PAIR_REACH).reverse()
+    const { opens = 'total' } = near.find((each) => !isAside(each)) ?? near[0] ?? {}
+    if (opens !== 'unknown') return opens
+    // Where the items have scores an unknown one has them too, but in 总分 名次 等级 the grade is the total's.
+    return besideItems.has(header) && !near.some((each) => each.opens === 'total') ? opens : 'total'
+  }
+
+  for (const [col, header] of headers.entries()) {
+    const item = aliasOf(row[col])
     const base = baseColumnOf(header, colOf)
-    const last = anchors.at(-1)
-    const near = PAIRED.includes(header) && last && col - last.col <= PAIR_REACH ? last.opens : 'total'
+    const owner = isPaired(header) ? ownerOf(header, col) : 'total'
     if (item) anchors.push({ col, header, opens: item })
     else if (base) colOf[base] ??= col
-    else if (near !== 'total' && near !== 'unknown') take(colOf, ownKey(colOf, near, header), col)
-    else if (near === 'unknown' && besideItems.has(header)) continue
+    else if (owner === 'unknown') continue
+    else if (owner !== 'total') take(colOf, ownKey(colOf, owner, header), col)
     else if (TOTAL.test(header)) anchors.push({ col, header, opens: 'total' })
-    else if (header !== '' && !PAIRED.includes(header) && !isBaseWord(header)) {
+    else if (header !== '' && !isPaired(header) && !isBaseWord(header)) {
       anchors.push({ col, header, opens: 'unknown' })
     }
   }
   return anchors
 }
 
-/** The words that stand right behind known items: in such a row an unknown item has them too. */
+/** The words that stand right behind known items. */
 function wordsBesideItems(row: Row): ReadonlySet<string> {
   const words = new Set<string>()
   let reach = -1
   for (const [col, cell] of row.entries()) {
     const header = normHeader(cell)
-    if (PAIRED.includes(header)) {
+    if (isPaired(header)) {
       if (col <= reach) words.add(header)
     } else if (header !== '') reach = aliasOf(cell) ? col + PAIR_REACH : -1
   }
   return words
-}
-
-function loneness({ opens, header }: Anchor): number {
-  return opens === 'total' && PAIRED.includes(header) ? 1 : 0
 }
 
 function mapItem(colOf: HeaderMap, item: ItemKey, own: SubHead, subHeads: readonly SubHead[]): void {

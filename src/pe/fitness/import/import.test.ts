@@ -136,6 +136,20 @@ test.each([
     total: OWN_TOTAL,
     skipped: '第5列「实心球」、第6列「得分」——',
   },
+  {
+    layout: 'a unit behind each item',
+    rows: ['姓名 50米跑 单位 得分 坐位体前屈 单位 得分', '王浩 9 秒 80 10 厘米 80'],
+    items: { run_50m_s: { raw: 9, score: 80 }, sit_and_reach_cm: { raw: 10, score: 80 } },
+    total: {},
+    skipped: '第3列「单位」、第6列「单位」——',
+  },
+  {
+    layout: 'a rank between the total and its grade',
+    rows: ['姓名 50米跑 得分 等级 总分 名次 等级', '王浩 9 80 良好 68.5 3 及格'],
+    items: SPRINT,
+    total: OWN_TOTAL,
+    skipped: '第6列「名次」——',
+  },
 ])("in a school's own layout every score stays with its item: $layout", (one) => {
   const cells = one.rows.map((row) => row.split(' ').map((cell) => (cell === '-' ? null : cell)))
   const { records, warnings } = FitCore.parseGradeSheet(workbookOf('五年级1班', cells), '五年级1班', {
