@@ -22,7 +22,7 @@ const PART_OF_NAME = 88
 const LONGEST_BARE_NAME = 3
 
 /** Never a part of the name beside them, whatever they sound like with it. */
-const AROUND_NAMES = /今天|同学/g
+const AROUND_NAMES = /今天|同学|已经?/g
 
 /** The one student whom a name means. Nobody is guessed: equally good hits are all given back. */
 export function resolveStudent(token: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
@@ -34,29 +34,30 @@ export function resolveStudent(token: string, roster: Roster, matcher?: NameMatc
  * and threes, and find 王浩 in it. Whole names that stand side by side are all given back.
  */
 export function studentIn(text: string, roster: Roster, matcher?: NameMatcher): StudentResolution {
-  if (trimmed(text).length <= LONGEST_BARE_NAME) return resolveStudent(text, roster, matcher)
-  const said = trimmed(text).replace(AROUND_NAMES, ' ')
-  const lengths = new Set(mapsIn(roster).map(({ name }) => trimmed(name).length))
-  const names = [...lengths].flatMap((length) =>
-    Array.from({ length: said.length - length + 1 }, (_, from) => said.slice(from, from + length)).flatMap(
-      (piece, from) => {
-        if (!piece || piece.includes(' ')) return []
-        const hits = hitsFor(piece, roster, matcher).filter((hit) => isWholeName(piece, hit))
-        return hits.map((hit) => ({ ...hit, from, to: from + length }))
-      },
-    ),
-  )
+  const said = trimmed(text)
+  if (said.length <= LONGEST_BARE_NAME) return resolveStudent(said, roster, matcher)
+  const names = wholeNamesIn(said.replace(AROUND_NAMES, ' '), roster, matcher)
   const meant = names.filter((one) => !names.some((other) => takesOver(other, one)))
-  const [student, ...others] = new Set(meant.map((hit) => hit.student))
-  if (!student) return resolveStudent(text, roster, matcher)
-  return others.length > 0
-    ? { status: 'ambiguous', candidates: [student, ...others] }
-    : { status: 'ok', student }
+  const students = new Set(meant.map(({ student }) => student))
+  return students.size > 0 ? onlyOne([...students]) : resolveStudent(said, roster, matcher)
 }
 
 interface Place extends Hit {
   from: number
   to: number
+}
+
+function wholeNamesIn(text: string, roster: Roster, matcher: NameMatcher | undefined): Place[] {
+  const places: Place[] = []
+  for (const length of new Set(mapsIn(roster).map(({ name }) => trimmed(name).length))) {
+    for (let from = 0; from + length <= text.length; from++) {
+      const to = from + length
+      const piece = text.slice(from, to)
+      const hits = hitsFor(piece, roster, matcher).filter((hit) => isWholeName(piece, hit))
+      places.push(...hits.map((hit) => ({ ...hit, from, to })))
+    }
+  }
+  return places
 }
 
 /** Of two names that share characters the longer around the shorter is meant, else the one that is written so. */
@@ -105,15 +106,21 @@ export function namedFirst(mixed: string, roster: Roster, matcher?: NameMatcher)
   return undefined
 }
 
-/** Whether the words after one name go on with another: 甲和乙, 甲、乙, 甲乙, or 甲加2分，乙 before a further word. */
-export function goesOnWithName(rest: string, roster: Roster, matcher?: NameMatcher): boolean {
-  const joined = rest.replace(/^[和与、]/, '')
-  const clauses = [joined, ...rest.split(/[，,；;]/).slice(1)]
-  const isNamedFirst = ({ name }: QuickRosterEntry) =>
-    trimmed(name) !== '' && clauses.some((clause) => clause.startsWith(trimmed(name)))
-  if (mapsIn(roster).some(isNamedFirst)) return true
-  // Without a word between them, 认真 would be whoever sounds like it.
-  return joined !== rest && namedFirst(joined, roster, matcher) !== undefined
+/** Whether the words after one name go on with another student: 甲和乙, 甲乙, 甲加2分，乙 or 甲很好，给乙 before a further word. */
+export function goesOnWithName({ found, rest }: NamedFirst, roster: Roster, matcher?: NameMatcher): boolean {
+  const meant = found.status === 'ok' ? [found.student] : found.candidates
+  const others = mapsIn(roster).filter((entry) => trimmed(entry.name) && !meant.includes(entry))
+  const after = (mark: RegExp) =>
+    rest
+      .split(mark)
+      .slice(1)
+      .map((words) => words.replace(/^[，,；;。]?给?/, ''))
+
+  const spelt = [rest, ...after(/^[和与、]|[，,；;。]/)]
+  if (others.some(({ name }) => spelt.some((words) => words.startsWith(trimmed(name))))) return true
+  // Only here a name is expected; elsewhere 认真 would be whoever sounds like it.
+  const heard = after(/^[和与、，,]|[加减扣]了?[一二两三四五六七八九十\d]+分/)
+  return heard.some((words) => namedFirst(words, others, matcher) !== undefined)
 }
 
 /** What a text says beside the students in it, whose names may hold any word and be heard in other characters. */
@@ -157,7 +164,10 @@ function hitsFor(token: string, roster: Roster, matcher: NameMatcher | undefined
 
 function bestOf(hits: readonly Hit[]): StudentResolution {
   const top = Math.max(...hits.map(({ score }) => score))
-  const candidates = hits.filter(({ score }) => score === top).map(({ student }) => student)
+  return onlyOne(hits.filter(({ score }) => score === top).map(({ student }) => student))
+}
+
+function onlyOne(candidates: QuickRosterEntry[]): StudentResolution {
   const [student, rival] = candidates
   if (!student) return { status: 'none' }
   return rival ? { status: 'ambiguous', candidates } : { status: 'ok', student }

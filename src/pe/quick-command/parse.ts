@@ -29,13 +29,20 @@ const OTHERWISE: Record<Exclude<Sentence['form'], 'timer'>, RegExp> = {
   points: /(?:没有?|未|不(?:能|要|用|该|应该|可以)?)$/,
   // 没什么进步, 没有明显进步: here the denial does not stand last.
   // 有待提高 and 不再下降 tell of no change.
-  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$|(?:有待|需要|继续|不再)(?:进一步|明显)?$/,
+  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$|有待|(?:需要?|继续|不再)(?:进一步|明显)?$/,
 }
 
 const UNWELL = /不太?舒服|不适/g
 
 /** Nobody gives a reason for being there: other words than these tell of something else, as in 快到了 or 奶奶来了. */
-const BESIDE_PRESENT = /已经?|刚[刚才]?|也|同学|小朋友|[按准]时|正常|终于|现在|早上|今[日早]|[本这]节课|\s/g
+const BESIDE_PRESENT = new RegExp(
+  [
+    '已经?|刚[刚才]?|也|都|又|回|终于|后来|病好了?|[按准]时|提前|正常|全勤|[签报]',
+    '现在|早[上就早]?|[上中下]午|今[日早]|[本这]节课|第.节课|体育课|第.个|最后(?:一个)?',
+    '同学|小朋友|学生|(?:我们?|[初高一二三四五六七八九十\\d年级()（）]+)班|的|[\\s，,]',
+  ].join('|'),
+  'g',
+)
 
 /** What a sentence asks for: a command to confirm, one that waits for its student, or a refusal. Writes nothing. */
 export function parse(input: unknown, context?: QuickContext | null): ParseResult {
@@ -110,7 +117,7 @@ function needStudentAndWords(
   actionFor: (slot: StudentSlot, words?: string) => StudentAction,
 ): ParseResult {
   const first = namedFirst(who, reading.students, reading.matcher)
-  if (first && goesOnWithName(first.rest, reading.students, reading.matcher)) return notUnderstood()
+  if (first && goesOnWithName(first, reading.students, reading.matcher)) return notUnderstood()
   if (first?.found.status !== 'ok') return parked(actionFor({ status: 'none', raw: who }), who, reading)
   return executable(actionFor(first.found, first.rest))
 }
