@@ -31,6 +31,9 @@ test.each([
   ['学号\t姓名\t性别\n01\t小明\t男', '01|小明|男|'],
   ['姓名\t学号\t性别\n小明\t01\t男', '01|小明|男|'],
   ['小明,01', '01|小明||'],
+  ['小明\tG32010520140101001X', 'G32010520140101001X|小明||'],
+  ['小明 01 男', '01|小明|男|'],
+  ['小明 男 01', '01|小明|男|'],
   ['\t01\t男', '|01|男|'],
 ])('the typed line %j is read, and reads the same once it was saved', (line, fields) => {
   const { rows } = parseManual(line, '一班')

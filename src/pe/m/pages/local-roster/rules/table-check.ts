@@ -104,11 +104,9 @@ function rowsOf(table: Table, fallbackClass: string, issues: string[]): PlacedRo
 
 /** Narrow columns break a name in two, and a typed list has one student a line. */
 function inOneLine(text: string): string {
-  const [first = '', ...others] = text.trim().split(/\s*[\r\n]+\s*/)
-  return others.reduce((before, after) => {
-    const isLatin = /\p{Script=Latin}$/u.test(before) && /^\p{Script=Latin}/u.test(after)
-    return before + (isLatin ? ' ' : '') + after
-  }, first)
+  const lines = text.split(/[\r\n]+/).map((line) => line.trim())
+  const joined = lines.filter(Boolean).join('\n')
+  return joined.replace(/(\p{Script=Latin})\n(?=\p{Script=Latin})/gu, '$1 ').replaceAll('\n', '')
 }
 
 const holdsText = (cells: readonly string[]) => cells.some((text) => text.trim())

@@ -5,6 +5,8 @@ import { isGender, isNameHeader, parse } from './table-check.ts'
 const GRADE =
   /^(?:[1-9]|1[0-4]|(?:小学?)?(?:[一二三四五六七八九]|十[一二]?|[1-9]|1[0-2])年级|(?:[初高][一二三]|大[一二三四])(?:年级)?)$/
 
+const GENDER_BEHIND = /\s([男女])(?=(?:\s\d+)?$)/
+
 const HEADER = ['学号', '姓名', '班级', '性别', '年级']
 
 /**
@@ -29,11 +31,13 @@ export function parseManual(
     const [first = '', second = '', gender = '', grade = ''] = beginsWithNumber(cells)
       ? cells
       : ['', ...cells]
-    const [number, name] = isNameFirst(first, second) ? [second, first] : [first, second]
+    // Many lists have the name before the number.
+    const isNameFirst = first !== '' && !isNumber(first) && isNumber(second)
+    const [number, name] = isNameFirst ? [second, first] : [first, second]
     // From a spreadsheet it comes with the empty cells beside it.
     if (isTitle(name || number, className)) refuse('这是标题，不是学生姓名')
-    if (grade && !GRADE.test(grade) && !knownGrades.includes(grade))
-      refuse('年级请填“五年级”“初二”“高一”或“大一”等')
+    const isGrade = grade === '' || GRADE.test(grade) || knownGrades.includes(grade)
+    if (!isGrade) refuse('年级请填“五年级”“初二”“高一”或“大一”等')
     grid.push([number, name, className, gender, grade])
   }
   return issues.length > 0 ? reviewOf([], issues) : parse({ tables: [{ name: '手填名单', grid }] }, className)
@@ -47,20 +51,21 @@ export function cellsOf(line: string): string[] {
   return [...chatCells(first), ...others]
 }
 
-/** Lists in chats begin their lines with "1、甲 男". Any other blank belongs to the name. */
+/** Lists in chats have lines as "1、甲 男", "甲 1 男" or "甲 男 1". Any other blank belongs to the name. */
 function chatCells(text: string): string[] {
   const [, number, rest = text] = /^(\d+)[、.．\s]+(.*)$/.exec(text) ?? []
-  const [, name = rest, gender] = /^(.+)\s([男女])$/.exec(rest) ?? []
-  return [number, name.trim(), gender].filter((cell) => cell !== undefined)
+  const [, gender] = GENDER_BEHIND.exec(rest) ?? []
+  const named = rest.replace(GENDER_BEHIND, '')
+  const [, name = named, numberBehind] = (!number && /^(.+)\s(\d+)$/.exec(named)) || []
+  return [number ?? numberBehind, name.trim(), gender].filter((cell) => cell !== undefined)
 }
 
 function beginsWithNumber({ length, 1: second, 2: third }: readonly string[]): boolean {
   return length === 4 || (length === 3 && isGender(third)) || (length === 2 && !isGender(second))
 }
 
-/** Many lists have the name before the number. */
-const isNameFirst = (first: string, second: string) =>
-  /^\d+$/.test(second) && first !== '' && !/\d/.test(first)
+/** Also as the registers write it: G3201…, …012X or 5号. */
+const isNumber = (cell: string) => /^g?\d+[x号]?$/i.test(cell)
 
 const isTitle = (name: string, className: string) =>
   name.includes('名单') || normClass(name) === normClass(className)
