@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { signedIn } from '../../kit/env/test-env.ts'
 import { createPageGuard } from '../page-kit/guard.ts'
+import { PARENT_HOME } from '../routes/route-classes.ts'
 import type { Router } from '../runtime/router/router.ts'
 import { refusal } from '../testing/small-cloud.ts'
 import { trainingPhone } from '../testing/test-training.ts'
@@ -13,8 +14,8 @@ const MESSAGES = '/packages/notifications/index'
 const DRAFT = 'pe-training-draft:a1:s1:laps'
 
 interface Renewal {
-  /** The cloud gives no new session at first. */
-  cut?: boolean
+  /** The cloud gives no new session until the parent has gone to this page. */
+  cutUntil?: string
   /** The account that the app has by then. */
   accountId?: string
 }
@@ -164,19 +165,22 @@ describe('the link to the phone app', () => {
 
   test.each([
     ['the same parent', LEAVES, {}, []],
-    ['the same parent, once the cloud is back', LEAVES, { cut: true }, []],
+    ['the same parent, who has gone back meanwhile', LEAVES, { cutUntil: PARENT_HOME }, []],
     ['another parent', LEAVES, { accountId: 'p2' }, [LEAVES]],
     ['the same parent, on the page of messages', MESSAGES, {}, [MESSAGES]],
-  ])('after a 401 a page stands for %s', async (_, route, { cut, accountId }: Renewal, relaunches) => {
+  ])('after a 401 a page stands for %s', async (_, route, { cutUntil, accountId }: Renewal, relaunches) => {
     const { launch, app, cloud, phone } = trainingPhone()
     if (app.snapshot.account) app.snapshot.account.role = 'parent'
     const page = await launch({ route })
     cloud.routes['GET /parent/children'] = () => refusal(401)
     if (app.snapshot.account && accountId) app.snapshot.account.accountId = accountId
-    if (cut) phone.network.trouble = ({ url }) => (url.endsWith('/h5-exchange') ? { reply: 500 } : undefined)
+    const cut = ({ url }: { url: string }) =>
+      url.endsWith('/h5-exchange') ? ({ request: 'failed' } as const) : undefined
+    if (cutUntil) phone.network.trouble = cut
     const [{ identity }, token] = [page, page.identity.tokenStorage.getStorageSync('parentToken') ?? '']
     await expect(page.parentApi.children(token)).rejects.toMatchObject({ kind: 'session_expired' })
     await phone.clock.advance(2000)
+    if (cutUntil) page.tab.env.page.rewriteAddress(`#${cutUntil}`)
     phone.network.trouble = () => undefined
     await phone.clock.advance(5000)
     expect(identity.tokenStorage.getStorageSync('parentToken')).toMatch(/^token-[2-9]$/)

@@ -39,9 +39,8 @@ export interface Attempt {
 }
 
 /** Whether the page on the screen works on with a new token, and what was typed on it stays. */
-export function outlastsLink({ appLink }: LinkDeps, result: LinkResult, route: string): boolean {
-  const isSame = result.ok && result.sameParent === true
-  return isSame && isFamilyRoute(route) && route === appLink.currentInternalRoute()
+export function outlastsLink({ appLink }: LinkDeps, result: LinkResult): boolean {
+  return result.ok && result.sameParent === true && isFamilyRoute(appLink.currentInternalRoute())
 }
 
 export function failed(reason: LinkFailure): LinkResult {

@@ -20,11 +20,11 @@ export function createLanding(deps: LinkDeps, link: Link, exit: Exit): Landing {
   async function linkAndLand(route: string): Promise<void> {
     const anew = identity.links.peek() > 0 || identity.offline.hasOfflineTrainingSession()
     const result = await link(true, route)
+    if (outlastsLink(deps, result)) return
     if (result.ok) {
       const landing = result.offline ? OFFLINE_ROUTE : isParentAstray(route) ? PARENT_HOME : route
       // Pages that have worked for nobody yet take up whoever comes.
-      const stays = !anew || outlastsLink(deps, result, landing)
-      if (!stays || landing !== appLink.currentInternalRoute()) env.router.relaunch(landing)
+      if (anew || landing !== appLink.currentInternalRoute()) env.router.relaunch(landing)
     } else if (!isTransient(result.reason)) {
       if (app.available() || desktop.desktopTrainingHost()) await exit.openNativeAccount()
       else appLink.requireAppLink('teacher', route)

@@ -86,7 +86,7 @@ export function createRecovery(deps: LinkDeps, link: Link): Recovery {
     } else if (mayLeave()) {
       stop()
       status.set({ returnTo: null })
-      if (returnTo && !outlastsLink(deps, result, returnTo)) env.router.relaunch(returnTo)
+      if (returnTo && !outlastsLink(deps, result)) env.router.relaunch(returnTo)
     }
   }
 

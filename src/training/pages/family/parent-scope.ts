@@ -46,8 +46,8 @@ export function useParentPage(leave: () => unknown): ParentPage {
     const token = parentTokenOf(services)
     const same = services.identity.watch('parent')
     hold((before) => {
-      const families = before && !isSameOwner(before.parent, parent) ? before.families + 1 : before?.families
-      return { token, parent, same, families: families ?? 1 }
+      const isAnother = before !== undefined && !isSameOwner(before.parent, parent)
+      return { token, parent, same, families: (before?.families ?? 1) + (isAnother ? 1 : 0) }
     })
   }
 
