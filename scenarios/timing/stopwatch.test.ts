@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { PE_SW as Stopwatch } from '../../src/pe/m/timing/stopwatch/stopwatch.ts'
 import { FINAL } from '../support/final-page.ts'
-import { type Fingers, fingersOn, middleOf } from '../support/fingers.ts'
+import { type Fingers, fingersOn, middleOf, type Point } from '../support/fingers.ts'
 import { answer, FIFTH } from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone, type PhoneOptions } from '../support/phone.ts'
@@ -17,6 +17,7 @@ async function openStopwatch(options: Partial<PhoneOptions> = {}, address = 'tim
   const phone = await openPhone({ as: 'browser', ...options })
   await phone.open(address)
   const { page } = phone
+  if (address.startsWith('class')) await page.getByLabel('随堂测试项目').selectOption('50米跑')
   await page.locator(LEFT).waitFor()
   return { phone, page, fingers: await fingersOn(page) }
 }
@@ -219,6 +220,33 @@ test('a pause moves nothing: the second tap asks for the end, and no student get
   await answer(page, '清除 1 条计时成绩')
   await refusal.waitFor({ state: 'detached' })
 })
+
+test.each([
+  ['class test', 'class.html?c=五年级3班&cid=c503', 280],
+  ['fitness page', FIFTH, 150],
+])(
+  'the end is confirmed with a double tap: nobody has a time, and the next tap counts (%s)',
+  async (_, address, pause) => {
+    const { page, fingers } = await openStopwatch({ size: 'cheap' }, address)
+    await start(page, fingers)
+    await tap(page, fingers, LEFT)
+    await page.getByText('计次 1 · 已绑 0').waitFor()
+    await page.locator('.m-sw-exit').tap()
+    const { x, y } = await middleOf(page, '.m-sheet .m-btn')
+    // The students stand in two columns, and their gap is in the middle.
+    const confirm = { x: x - 50, y }
+    const touches: Promise<unknown>[] = []
+    const touch = (where: Point) => touches.push(fingers.down(1, where), fingers.up(1))
+    touch(confirm)
+    await new Promise((next) => setTimeout(next, pause))
+    touch(confirm)
+    await Promise.all(touches)
+    await page.waitForTimeout(200)
+    await page.getByText('计次 1 · 已绑 0').waitFor()
+    touch({ x: confirm.x, y: y - 70 })
+    await page.getByText('计次 1 · 已绑 1').waitFor()
+  },
+)
 
 test('the lap button is dragged without a lap, stays there, and works from the keyboard', async () => {
   const { page, fingers } = await openStopwatch()

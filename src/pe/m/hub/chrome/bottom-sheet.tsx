@@ -1,6 +1,7 @@
 import { render } from 'preact'
 import { Sheet } from '../../../../kit/ui/layers/sheet.tsx'
 import type { SheetAction } from '../mhub-api.ts'
+import { ignoreSecondTap, type Tap } from './second-tap.ts'
 
 /** Callers that bring a way out of their own name it so. */
 const CANCEL = '__x'
@@ -11,8 +12,15 @@ export function createSheet(page: Document | undefined) {
     new Promise((resolve) => {
       if (!page) return resolve(undefined)
       const place = page.createElement('div')
+      let tap: Tap | undefined
+      const onLifted = (event: PointerEvent) => {
+        tap = event
+      }
+      page.addEventListener('pointerup', onLifted, true)
       const close = (key?: string) => {
         render(null, place)
+        page.removeEventListener('pointerup', onLifted, true)
+        if (tap) ignoreSecondTap(page, tap)
         resolve(key === CANCEL ? undefined : key)
       }
       render(

@@ -1,6 +1,8 @@
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
+import { keepStill } from '../../score-entry/input/still.ts'
 import { isTimed } from './list.ts'
 import type { TodoSession } from './session.ts'
 
@@ -8,11 +10,14 @@ const STATES = { pending: '待电脑确认', failed: '需核对', committed: '�
 
 export function ComputerList({ session: { computer } }: { session: TodoSession }) {
   const { summary, tone, empty } = computer.mirror.value
+  const list = useRef<HTMLDivElement>(null)
+  // Each tick is a record that comes into the lists above, and leaves them when the computer has booked it.
+  useLayoutEffect(() => (list.current ? keepStill(list.current).stop : undefined), [])
   return (
     <section class="m-block" aria-label="电脑端待办">
       <SectionHead title="电脑端待办" />
       <Notice tone={tone}>{summary}</Notice>
-      <div class="m-lanes">
+      <div class="m-lanes todo-ticks" ref={list}>
         {empty && <p class="m-muted">{empty}</p>}
         {computer.rows.value.map(({ todo, status }) => (
           <div key={`${todo.id} ${todo.version}`}>

@@ -9,53 +9,64 @@ export interface Stillness {
 }
 
 export interface StillOptions {
-  /** Selector of what is pressed in turn with the element, such as its save button: a touch there holds it too. */
+  /** Selector of what is pressed in turn with the element, such as its save button: a touch there holds it on. */
   partner?: string | undefined
   /** Holds it untouched as well, wherever the teacher's last tap has left it on the screen. */
   always?: boolean | undefined
 }
+
+/** One at a time, the one touched last: two that both keep their place would push each other about without end. */
+let held: HTMLElement | undefined
 
 /**
  * Keeps the element where it is on the screen from the moment a finger touches it until one touches something
  * else, whatever comes and goes above it: a key that moves between two presses types the wrong digit.
  */
 export function keepStill(element: HTMLElement, { partner, always }: StillOptions = {}): Stillness {
-  /** Where the element has to stay while a teacher types. */
-  let place: number | undefined
+  /** Where the element has to stay while it is held. */
+  let place = 0
   /** Where it stood in the page when it was last looked after. */
   let seat = 0
-  let gap = 0
+  let height = 0
   let frame = 0
   let wasTouched = false
 
+  const isHeld = () => held === element
+  const mayHold = () => isHeld() || held === undefined || !isOnScreen(held)
   const placeNow = () => (element.getClientRects().length ? element.getBoundingClientRect().top : undefined)
   const seatNow = () => (placeNow() ?? 0) + scrollY
 
   /** Keys that nobody has touched are not held where part of them is off the screen. */
   const isWorthAGap = (top: number) => wasTouched || top + element.offsetHeight <= innerHeight
 
+  /** Its block may hold another element still, such as the keys under a stopwatch: there is one gap for both. */
+  const gapNow = () => Number.parseFloat(blockOf(element).style.marginBlockStart) || 0
+
   function setGap(size: number): void {
-    gap = size
     blockOf(element).style.marginBlockStart = size ? `${size}px` : ''
   }
 
-  function putBack(to: number | undefined): void {
+  /** `lost`: how much lower the element is now. */
+  function putBack(to: number | undefined, lost = 0): void {
     const tooLow = () => (to === undefined ? 0 : (placeNow() ?? to) - to)
     if (!tooLow()) return
     // What an earlier change left open is filled first.
-    if (gap && tooLow() > 0) setGap(Math.max(0, gap - tooLow()))
+    if (gapNow() && tooLow() > 0) setGap(Math.max(0, gapNow() - tooLow()))
     const by = Math.ceil(tooLow())
-    makeRoom(by)
+    // A list that has gone from the element takes its part of the page along: no empty screen is kept for it.
+    makeRoom(by - lost)
     scrollBy(0, by)
     // At its top the page cannot be scrolled back any more, and no page scrolls by parts of a pixel.
-    if (tooLow() < 0 && isWorthAGap(to ?? 0)) setGap(gap - tooLow())
+    if (tooLow() < 0 && isWorthAGap(to ?? 0)) setGap(gapNow() - tooLow())
   }
 
   function afterChange(): void {
-    if (place === undefined) return
+    if (!isHeld()) return
+    const lost = Math.max(0, height - element.offsetHeight)
     // In its old seat only a scroll can have moved it, whose event is still to come, or a page that has got too short.
-    if (Math.abs(seatNow() - seat) > 0.01 || isScrolledToEnd()) putBack(place)
-    seat = seatNow()
+    if (Math.abs(seatNow() - seat) > 0.01 || isScrolledToEnd()) putBack(place, lost)
+    if (lost) hold(true)
+    else seat = seatNow()
   }
 
   /** What changes in the element or below it does not move it, and is not worth a look at each key. */
@@ -67,27 +78,33 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   })
   function hold(wanted: boolean): void {
     cancelAnimationFrame(frame)
-    place = wanted && isOnScreen(element) ? placeNow() : undefined
-    if (place === undefined) {
+    if (!wanted || !isOnScreen(element)) {
+      if (isHeld()) held = undefined
       changes.disconnect()
       return
     }
+    held = element
+    place = placeNow() ?? 0
     seat = seatNow()
+    height = element.offsetHeight
     changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
   }
   const follow = () => {
-    if (place !== undefined) hold(true)
+    if (isHeld()) hold(true)
   }
   const onTouch = ({ target }: Event) => {
     const touched = target as Element
-    wasTouched ||= element.contains(touched)
-    hold(element.contains(touched) || (!!partner && touched.closest(partner) !== null))
+    const isInside = element.contains(touched)
+    wasTouched ||= isInside
+    const isPartner = !!partner && touched.closest(partner) !== null
+    hold(isInside || (isPartner && (always ? mayHold() : isHeld())))
   }
   /** What a tap elsewhere opens or closes may move it, and what was left open closes; the teacher is looking then. */
   const holdSoon = (tap?: Event) => {
-    if (place !== undefined) return
+    if (isHeld()) return
     const isOutside = tap?.composedPath().includes(blockOf(element)) === false
     frame = requestAnimationFrame(() => {
+      if (!mayHold()) return
       if (isOutside) setGap(0)
       hold(true)
     })
@@ -102,19 +119,18 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   return {
     during(change) {
       // While a teacher types, all changes are looked after.
-      const before = place === undefined ? placeNow() : undefined
+      const before = isHeld() ? undefined : placeNow()
       change()
       putBack(before)
     },
     follow,
     stop() {
-      changes.disconnect()
+      hold(false)
       document.removeEventListener('pointerdown', onTouch, true)
       document.removeEventListener('click', holdSoon, true)
       document.removeEventListener('scroll', follow)
-      cancelAnimationFrame(frame)
       setGap(0)
-      document.body.style.minBlockSize = ''
+      dropRoom()
     },
   }
 }
@@ -137,8 +153,12 @@ function blockOf(element: HTMLElement): HTMLElement {
 }
 
 /** A page that ends too soon could not be scrolled as far. */
-function makeRoom(by: number): void {
+export function makeRoom(by: number): void {
   const { scrollHeight, clientHeight } = document.documentElement
   const missing = scrollY + by + clientHeight - scrollHeight
   if (by > 0 && missing > 0) document.body.style.minBlockSize = `${scrollHeight + missing}px`
+}
+
+export function dropRoom(): void {
+  document.body.style.minBlockSize = ''
 }

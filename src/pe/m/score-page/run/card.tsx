@@ -1,6 +1,7 @@
 import { useComputed } from '@preact/signals'
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
+import { keepStill, type Stillness } from '../../score-entry/input/still.ts'
 import { ownTiming } from '../../timing/stopwatch/record.ts'
 import type { StateChange } from '../../timing/stopwatch/shared.ts'
 import { openTiming, PE_SW } from '../../timing/stopwatch/stopwatch.ts'
@@ -24,6 +25,9 @@ export interface RunCardProps {
   children?: ComponentChildren
 }
 
+/** Pressed in turn with the card in the middle of a heat: the lap button, the question before the end, the foot. */
+const PRESSED_IN_TURN = '#sw-fab, .m-sheet-ov, .m-foot'
+
 /**
  * The stopwatch of a score page, one at a time. While it runs, the lap button is docked in a strip that stays in
  * view. On a pause nothing moves: the second tap, which ends the timing, must not land on a student. After the end the
@@ -32,6 +36,8 @@ export interface RunCardProps {
 export function RunCard(props: RunCardProps) {
   const { stopwatch, keys, id = 'run-sw', children } = props
   const { key, label, displayLabel, context, businessContext } = stopwatch
+  const card = useRef<HTMLElement>(null)
+  const still = useRef<Stillness>(undefined)
   const host = useRef<HTMLDivElement>(null)
   const latest = useRef(props)
   latest.current = props
@@ -46,10 +52,21 @@ export function RunCard(props: RunCardProps) {
 
   function follow(change: StateChange): void {
     if (change !== 'recover') stoodAt.current = host.current?.getBoundingClientRect().top
-    if (change === 'stop') showing.current = setTimeout(showStudents)
+    if (change === 'stop') {
+      showing.current = setTimeout(() => {
+        showStudents()
+        still.current?.follow()
+      })
+    }
     cardKeys.sync()
   }
 
+  // All of it: were the lanes held alone, each tick of the clock above them would be a change to look after.
+  useLayoutEffect(() => {
+    if (!card.current) return undefined
+    still.current = keepStill(card.current, { partner: PRESSED_IN_TURN })
+    return still.current.stop
+  }, [])
   useLayoutEffect(() => {
     if (!host.current) return
     const now = () => latest.current.stopwatch
@@ -84,12 +101,13 @@ export function RunCard(props: RunCardProps) {
   useLayoutEffect(() => {
     if (host.current && stoodAt.current !== undefined) {
       putStopwatchBack(host.current, clearOfStrip(host.current, stoodAt.current))
+      still.current?.follow()
     }
     stoodAt.current = undefined
   }, [running])
 
   return (
-    <section class="m-block run-card">
+    <section class="m-block run-card" ref={card}>
       {running && <RunStrip stopwatch={host} />}
       <div id={id} ref={host} />
       {keys.hints && <KeyWords first={keys.hints.first} />}
