@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { MHub } from '../../src/pe/m/hub/mhub-api.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
 import { walkAway } from '../support/fitness.ts'
-import { openPairedPhone, pasteComputerAddress, sendOwnWork } from '../support/pairing.ts'
+import { openPairedPhone, pasteComputerAddress, saveSentWork, sendOwnWork } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
 import { headAt, photoOf, pick } from '../support/photos.ts'
 
@@ -158,5 +158,6 @@ test('without a computer the view survives a reload, is set aside when the roste
   await phone.open('connection.html')
   await pasteComputerAddress(phone)
   await sendOwnWork(phone)
+  await saveSentWork(phone)
   expect(phone.computer.received().map(({ type }) => type)).toEqual(['roster', 'queueview', 'rollcall'])
 })

@@ -39,11 +39,15 @@ export async function pasteComputerAddress({ page, computer }: Phone): Promise<v
   await see(page, '已连上教学电脑')
 }
 
-/** On the connection page: sends what the phone has kept without a computer, and saves it there. */
-export async function sendOwnWork({ page, computer }: Phone): Promise<void> {
+/** On the connection page: sends what the phone has kept without a computer. */
+export async function sendOwnWork({ page }: Phone): Promise<void> {
   await page.locator('#local-transfer-preview').tap()
   await page.getByText('我已确认这些资料属于当前账号和学校').tap()
   await press(page, '送到电脑，等待确认')
   await see(page, '电脑已收到 1 批资料')
+}
+
+/** At the computer: saves all that phones have sent there. */
+export async function saveSentWork({ computer }: Phone): Promise<void> {
   for (const { transferId } of computer.transfers()) await computer.control.adoptTransfer(transferId)
 }

@@ -1,7 +1,7 @@
 import type { OwnerIds } from '../../src/pe/m/hub/records.ts'
 import { accountByPhone, memberships } from '../../stand-ins/cloud/accounts/tables.ts'
 import { register } from '../support/account.ts'
-import { pasteComputerAddress, sendOwnWork } from '../support/pairing.ts'
+import { pasteComputerAddress, saveSentWork, sendOwnWork } from '../support/pairing.ts'
 import type { Teacher } from './teacher.ts'
 
 const NUMBER = '13912345678'
@@ -54,7 +54,9 @@ export async function moveWorkOver(teacher: Teacher): Promise<void> {
   await pasteComputerAddress(phone)
   await teacher.see('手机里有 45 名学生、1 条登记还没送到电脑')
   await sendOwnWork(phone)
+  // Once the work is saved there, the page may notice by itself and take the button away.
   await teacher.tap('查看电脑保存结果')
+  await saveSentWork(phone)
   await teacher.tap('确定')
   await teacher.see('已入账 1 条')
   await teacher.goBack()

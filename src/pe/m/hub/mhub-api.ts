@@ -221,8 +221,6 @@ export interface MHub {
     confirmedTarget?: StagingTarget,
   ): Promise<StagedTransfer>
   localTransferEntries(): TransferSource[]
-  /** How many of them lie before another computer than the present one, or were saved there. */
-  localTransferElsewhereCount(): number
   stageFinalBatchParts(
     parts: readonly TransferPart[],
     onProgress?: (done: number, total: number) => void,

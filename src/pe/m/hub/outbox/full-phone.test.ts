@@ -220,3 +220,16 @@ test('a full phone knows where it has transferred a record to, and that it is bo
   await saveThere(page, world, world.computer)
   expect(offered(page)).toEqual([])
 })
+
+test('a record that is too long for a full phone to note where it went is handed over all the same', async () => {
+  const world = hubPhone()
+  const { phone, run, computer } = world
+  const scores = [{ student_uid: 'stu-50301', name: '某'.repeat(30_000), score: 90 }]
+  await run(keep((await openPage(world)).hub, { ...score('stu-50301', 90), scores }))
+  const page = await world.pair()
+  phone.quota = phone.used
+  await expect(saveThere(page, world, computer)).rejects.toThrow('手机存储空间不足')
+  phone.quota = 5_000_000
+  const { refreshLocalTransferReceipts } = createTransferReceipts(page.tab.env, page.hub)
+  expect(await run(refreshLocalTransferReceipts({ teacherConfirmed: true }))).toHaveLength(1)
+})

@@ -1,6 +1,5 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
-import { sameComputer } from '../link/proof/computer-identity.ts'
 import type { MHub, TransferSource } from '../mhub-api.ts'
 import { PHONE_ONLY_TYPES } from '../outbox/submission.ts'
 import type { QueueItem } from '../records.ts'
@@ -9,12 +8,11 @@ import { isMarkedFor, readMarker } from './marks.ts'
 import { CROSS_COMPUTER_TYPES } from './recoverable.ts'
 
 type Deps = Parameters<typeof earlierItems>[0] &
-  Pick<HubServices, 'scope' | 'pairs' | 'connection' | 'outbox' | 'transfers'>
+  Pick<HubServices, 'scope' | 'connection' | 'outbox' | 'transfers'>
 
 export type TransferLists = Pick<
   MHub,
   | 'localTransferEntries'
-  | 'localTransferElsewhereCount'
   | 'crossComputerEntries'
   | 'crossComputerSentCount'
   | 'crossComputerSent'
@@ -44,29 +42,14 @@ export function createTransferLists(env: Pick<Env, 'local'>, hub: Deps): Transfe
   const scoreRecoveryEntries = () =>
     ['fitness', 'final', 'entrance'].flatMap((type) => recoveryEntries(hub, type))
 
-  const localTransferEntries = (): TransferSource[] => {
-    hub.scope.required()
-    return hub.outbox
-      .read()
-      .filter((item) => item.destination === 'local' && PHONE_ONLY_TYPES.includes(item.type))
-      .filter((item) => hub.transfers.pending(item))
-      .map(({ qid, type, data, at }) => ({ qid, type, data, at }))
-  }
-
   return {
-    localTransferEntries,
-    localTransferElsewhereCount() {
-      const scope = hub.scope.required()
-      const current = hub.connection.destination()
-      const identity = hub.pairs.computer()?.computerIdentity
-      return localTransferEntries().filter(({ qid }) => {
-        const marker = readMarker(env, qid)
-        return (
-          marker?.ownerScope === scope &&
-          marker.destination !== current &&
-          !sameComputer(marker.computerIdentity, identity)
-        )
-      }).length
+    localTransferEntries() {
+      hub.scope.required()
+      return hub.outbox
+        .read()
+        .filter((item) => item.destination === 'local' && PHONE_ONLY_TYPES.includes(item.type))
+        .filter((item) => hub.transfers.pending(item))
+        .map(({ qid, type, data, at }) => ({ qid, type, data, at }))
     },
     crossComputerEntries,
     crossComputerSentCount: () => crossComputerEntries().filter(crossMarked).length,

@@ -1,8 +1,9 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import type { HubServices } from '../hub-services.ts'
+import { sameComputer } from '../link/proof/computer-identity.ts'
 import type { TransferSource } from '../mhub-api.ts'
 import { RECEIPT_STATES } from '../outbox/receipts/rules.ts'
-import type { ComputerIdentity, QueueItem } from '../records.ts'
+import type { ComputerIdentity, QueueItem, SubmissionBinding } from '../records.ts'
 import { recoverySource } from './recoverable.ts'
 import type { TransferMarks } from './services.ts'
 
@@ -87,6 +88,17 @@ export function readMarker(env: Pick<Env, 'local'>, qid: string): TransferMarker
 
 export function isMarked(env: Pick<Env, 'local'>, qid: string): boolean {
   return env.local.get(MARKER_PREFIX + qid) !== null
+}
+
+/** The record lies before another computer than the one that new records are made for, or was saved there. */
+export function isMarkedElsewhere(
+  env: Pick<Env, 'local'>,
+  qid: string,
+  { destination, computerIdentity }: SubmissionBinding,
+): boolean {
+  const marker = readMarker(env, qid)
+  if (!marker || marker.destination === destination) return false
+  return !sameComputer(marker.computerIdentity, computerIdentity)
 }
 
 export function writeMarker(

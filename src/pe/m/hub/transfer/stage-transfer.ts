@@ -102,7 +102,7 @@ export async function stageParts(env: World, hub: StagingDeps, job: StagingJob):
       })
     } catch (error) {
       if (target.crossComputer || source.recoveryMode) throw error
-      // What was made without a computer is known as booked without it too. An earlier one would name another transfer.
+      // What was made without a computer is known as booked without it, unless an earlier one names another computer.
       hub.transfers.forget(source.qid)
     }
   }

@@ -12,6 +12,7 @@ import { RECOVERABLE, recoverySource } from './recoverable.ts'
 import { sameIdentity, sameOwner } from './target.ts'
 
 const DIGEST = /^[0-9a-f]{64}$/
+const TRANSFER = /^local-transfer-[0-9a-f]{32}$/
 
 /** A queued record in the form in which it was laid before a computer. */
 export interface StagedRecord {
@@ -65,8 +66,7 @@ function wentBackHere(
     hasCapability(reviewer.owner, capability) &&
     (hub.receipts.peek(item.qid)?.state !== 'committed' || hub.transfers.pending(item)) &&
     wentHere(marker, source, reviewer) &&
-    /^local-transfer-[0-9a-f]{32}$/.test(marker.transferId) &&
-    DIGEST.test(marker.revision) &&
+    namesTransfer(marker.transferId, marker.revision) &&
     isFirstComputer(source, reviewer)
   )
 }
@@ -80,6 +80,10 @@ function wentHere(marker: TransferMarker, source: TransferSource, reviewer: Revi
     sameIdentity(computerIdentity, reviewer.identity) &&
     (destination === reviewer.destination || sameComputer(computerIdentity, reviewer.identity))
   )
+}
+
+function namesTransfer(transferId: unknown, revision: unknown): boolean {
+  return TRANSFER.test(String(transferId)) && DIGEST.test(String(revision))
 }
 
 function isFirstComputer(source: TransferSource, { identity }: ReviewingComputer): boolean {
@@ -109,7 +113,8 @@ export async function rowProves(
 
 /**
  * Throws unless the row answers the transfer in which the record went to this computer. Of a record made without a
- * computer the row itself is proof enough: a full phone keeps no marker of it.
+ * computer the row itself is proof enough, as long as no marker names another one: a full phone keeps no markers, and
+ * forgets with them that it sent the record before.
  */
 export function requireStagedHere(
   env: Pick<Env, 'local'>,
@@ -117,19 +122,23 @@ export function requireStagedHere(
   { item, source }: StagedRecord,
   reviewer: ReviewingComputer,
 ): void {
+  const madeAlone = item.destination === 'local'
   const marker = readMarker(env, row.qid)
   if (!marker) {
-    if (item.destination === 'local' && !isMarked(env, row.qid)) return
+    const isDamaged = isMarked(env, row.qid)
+    if (madeAlone && !isDamaged) return
     throw new HubError(
-      isMarked(env, row.qid)
+      isDamaged
         ? '原电脑核对记录损坏，原件仍保留'
         : '这条原件尚未明确选定核对电脑，请先重新送这台电脑暂存；已入原账无需再次登记',
     )
   }
-  const sameTransfer = transfersOf(marker).some(
-    ({ transferId, revision }) => row['transferId'] === transferId && row['revision'] === revision,
-  )
-  if (!sameTransfer || !wentHere(marker, source, reviewer)) {
+  const answers = madeAlone
+    ? namesTransfer(row['transferId'], row['revision'])
+    : transfersOf(marker).some(
+        ({ transferId, revision }) => row['transferId'] === transferId && row['revision'] === revision,
+      )
+  if (!answers || !wentHere(marker, source, reviewer)) {
     throw new HubError('这条原件送往另一台核对电脑，请回原电脑核对；原件仍保留')
   }
   if (!isFirstComputer(source, reviewer)) throw new HubError('当前电脑并非原登记电脑，原件仍保留')

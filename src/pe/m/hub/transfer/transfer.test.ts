@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { PE_M_FINAL_BATCH_TRANSFER } from '../../../final/published/batch-transfer.ts'
 import { batchOf, SCORES } from '../../../final/testing/sample-batch.ts'
 import type { MHub, TransferSource } from '../mhub-api.ts'
+import { giveUpSpare } from '../outbox/storage/spare.ts'
 import type { Payload, QueueItem } from '../records.ts'
 import { queueSummary } from '../summary/queue-summary.ts'
 import { createReceiptRecordSummary } from '../summary/receipt-record-summary.ts'
@@ -9,6 +10,7 @@ import { hubPhone } from '../testing/hub-phone.ts'
 import { createEarlierPairing } from './earlier-pairing.ts'
 import { createLocalTransfer } from './envelope.ts'
 import { createTransferLists } from './lists.ts'
+import { readMarker } from './marks.ts'
 import { createTransferReceipts } from './receipts.ts'
 import { createStaging } from './stage-transfer.ts'
 
@@ -50,6 +52,18 @@ function transfersOf({ tab, hub }: Page, { run, computer }: World) {
       for (const { transferId } of computer.staging.transfers()) await computer.staging.adopt(transferId)
       return run(members.refreshLocalTransferReceipts({ teacherConfirmed: true }))
     },
+  }
+}
+
+/** What the computer says of these records in place of the truth. */
+function answerOtherwise(computer: World['computer'], lies: Readonly<Record<string, Payload>>) {
+  const honest = computer.answer
+  computer.answer = async (call) => {
+    const { status, data } = await honest(call)
+    const { receipts } = data as { receipts?: Payload[] }
+    if (!call.url.includes('/local-transfer-receipts') || !receipts) return { status, data }
+    const told = receipts.map((row) => ({ ...row, ...lies[String(row['qid'])] }))
+    return { status, data: { ...(data as Payload), receipts: told } }
   }
 }
 
@@ -236,39 +250,51 @@ test('records go back only to the computer that they were made for', async () =>
 
 test('a row that proves nothing keeps no other back; one of an earlier transfer still counts', async () => {
   const { world, page, transfers } = await recordedAlone()
-  const { computer, phone, run } = world
-  await transfers.send(transfers.localTransferEntries())
-  const [first] = computer.staging.transfers()
-  const [known] = page.hub.outbox.read()
-  for (const qid of ['q-second-01', 'q-third-001']) {
-    const item = { ...known, qid, data: rollcall({ submission_id: qid }) }
-    await run(page.hub.locks.write((guard) => page.hub.outbox.change(qid, item as QueueItem, guard)))
+  const { hub } = page
+  const [known] = hub.outbox.read()
+  const keepForEarlier = (qid = '') => {
+    const destination = 'http://192.168.1.9:8765:1a2b'
+    const item = { ...known, qid, destination, data: rollcall({ submission_id: qid }) } as QueueItem
+    return world.run(hub.locks.write((guard) => hub.outbox.change(qid, item, guard)))
   }
-  expect(queueSummary(page.hub).map(({ status }) => status)).toEqual([
+  const sendAll = () => transfers.send(transfers.crossComputerEntries(), transfers.stageCrossComputerTransfer)
+  await keepForEarlier(known?.qid)
+  await sendAll()
+  for (const qid of ['q-second-01', 'q-third-001']) await keepForEarlier(qid)
+  expect(queueSummary(hub).map(({ status }) => status)).toEqual([
     '已转送当前电脑，等待电脑逐条确认',
-    '本机记录，待核对传送',
-    '本机记录，待核对传送',
+    '等待连接原配对电脑',
+    '等待连接原配对电脑',
   ])
-  const firstMarker = JSON.parse(phone.storage.get(`pe-m-local-transfer-target:${known?.qid}`) ?? '')
-  await transfers.send(transfers.localTransferEntries())
+  const first = readMarker(page.tab.env, known?.qid ?? '')
+  await sendAll()
 
-  const honest = computer.answer
-  const lies = new Map<unknown, Payload>([
-    [known?.qid, { transferId: first?.transferId, revision: firstMarker.revision }],
-    ['q-second-01', { readback: false }],
-  ])
-  computer.answer = async (call) => {
-    const { status, data } = await honest(call)
-    const { receipts } = data as { receipts?: Payload[] }
-    if (!call.url.includes('/local-transfer-receipts') || !receipts) return { status, data }
-    const told = receipts.map((row) => ({ ...row, ...lies.get(row['qid']) }))
-    return { status, data: { ...(data as Payload), receipts: told } }
-  }
+  answerOtherwise(world.computer, {
+    [known?.qid ?? '']: { transferId: first?.transferId, revision: first?.revision },
+    'q-second-01': { readback: false },
+  })
   await expect(transfers.saveAll()).rejects.toMatchObject({
     invalidReceipts: 1,
     receipts: [{ qid: known?.qid }, { qid: 'q-third-001' }],
   })
-  expect(page.hub.outbox.waiting().map(({ qid }) => qid)).toEqual(['q-second-01'])
+  expect(hub.outbox.waiting().map(({ qid }) => qid)).toEqual(['q-second-01'])
+})
+
+test('what a full phone has forgotten counts out of whichever transfer it was saved', async () => {
+  const { world, page, transfers } = await recordedAlone()
+  const { hub, tab } = page
+  await transfers.send(transfers.localTransferEntries())
+  const known = hub.outbox.read()[0] as QueueItem
+  const first = readMarker(tab.env, known.qid)
+  while (giveUpSpare(tab.env, hub)) {}
+  const second = { ...known, qid: 'q-second-01' }
+  await world.run(hub.locks.write((guard) => hub.outbox.change(second.qid, second, guard)))
+  await transfers.send(transfers.localTransferEntries())
+
+  answerOtherwise(world.computer, {
+    [known.qid]: { transferId: first?.transferId, revision: first?.revision },
+  })
+  expect(await transfers.saveAll()).toHaveLength(2)
 })
 
 test.each<[string, string, Payload, string]>([

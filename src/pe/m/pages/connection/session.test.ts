@@ -197,6 +197,24 @@ test('what is saved on the computer goes from the page by itself, but from no li
   expect(asked()).toBe(3)
 })
 
+test('an old roll call that was picked and sent goes by itself as well, while its list still stands there', async () => {
+  const world = hubPhone()
+  const { phone, run, computer } = world
+  Object.assign(computer.capabilities, { rollcallRecovery: 1 })
+  await world.pair()
+  plant(world, 'rollcall', EARLIER, 'q-earlier-001', 'q-earlier-002')
+  const { page } = openPage(world)
+  await run(page.start())
+  const { rollcalls, held } = page.transfers
+  await run(rollcalls.look())
+  rollcalls.pick('q-earlier-001', true)
+  rollcalls.confirm(true)
+  await run(rollcalls.send())
+  for (const { transferId } of computer.staging.transfers()) await computer.staging.adopt(transferId)
+  await phone.clock.advance(31_000)
+  expect([held.value.rollcalls, rollcalls.review.value?.offer]).toEqual([1, undefined])
+})
+
 test('a second computer is offered what the first one was given, with a warning', async () => {
   const world = hubPhone()
   const { phone, run, computer: school } = world
@@ -216,7 +234,7 @@ test('a second computer is offered what the first one was given, with a warning'
   }
   await pairWith(home)
   expect(held.value.local).toMatchObject({
-    title: '手机里有 1 条登记还没送到这台电脑',
+    title: '手机里有 1 条登记还没送到电脑',
     note: '其中 1 条已送到另一台电脑。送到这台后两台电脑可能各记一次，请先到那台电脑核对。',
   })
 

@@ -46,7 +46,7 @@ export interface ConnectionPage {
 }
 
 export interface PageParts extends Omit<RecordsParts, 'qid'> {
-  env: Pick<Env, 'page' | 'clock' | 'app'>
+  env: Pick<Env, 'page' | 'clock' | 'app' | 'local'>
   /** Reads in short steps what the list of records is made of. */
   loadReceipts(): Promise<void>
   openScanner: OpenScanner

@@ -35,7 +35,7 @@ export interface Transfers {
 }
 
 export interface TransferDeps {
-  env: Pick<Env, 'clock' | 'page'>
+  env: Pick<Env, 'clock' | 'page' | 'local'>
   insideApp(): boolean
   hub: MHub
   teacher: Teacher
@@ -80,11 +80,9 @@ export function createTransfers(deps: TransferDeps): Transfers {
     update(connected, queue) {
       scoreIdentity.check()
       for (const list of Object.values(lists)) {
-        const { offer, sent } = list.review.value ?? {}
-        // What is looked through for another computer cannot be sent to this one.
-        if (sent ? !list.isAsSeen() : offer && !list.isOpen()) list.close()
+        if (list.isDone() && !list.isAsSeen()) list.close()
       }
-      held.value = readHeldWork(hub, queue, { connected, insideApp: insideApp() })
+      held.value = readHeldWork(deps.env, hub, queue, { connected, insideApp: insideApp() })
       const before = connectedTo
       connectedTo = connected ? hub.draftScope() : ''
       if (connectedTo && connectedTo !== before) void saved.look()

@@ -1,6 +1,8 @@
+import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { QueueSummaryRow } from '../../../hub/records.ts'
 import { SENT_ON } from '../../../hub/summary/queue-summary.ts'
+import { isMarkedElsewhere } from '../../../hub/transfer/marks.ts'
 
 /** What the phone holds for a computer that its outbox cannot deliver there. */
 export interface HeldWork {
@@ -34,7 +36,7 @@ type Source = Pick<
   MHub,
   | 'localRoster'
   | 'localTransferEntries'
-  | 'localTransferElsewhereCount'
+  | 'submissionBinding'
   | 'crossComputerEntries'
   | 'crossComputerSentCount'
   | 'pointsRecoveryEntries'
@@ -43,6 +45,7 @@ type Source = Pick<
 >
 
 export function readHeldWork(
+  env: Pick<Env, 'local'>,
   hub: Source,
   queue: readonly QueueSummaryRow[],
   { connected, insideApp }: { connected: boolean; insideApp: boolean },
@@ -51,7 +54,7 @@ export function readHeldWork(
   const crossSent = cross > 0 ? hub.crossComputerSentCount() : 0
   // Of a record that its first computer has received, the status tells nothing of its transfer.
   const sentHere = connected && (crossSent > 0 || queue.some(({ status }) => status === SENT_ON))
-  const local = connected && readLocalWork(hub, queue, { sentHere, insideApp })
+  const local = connected && readLocalWork(env, hub, queue, { sentHere, insideApp })
   return {
     ...(local && { local }),
     ...(cross > 0 && { crossTitle: `旧电脑的记录 ${cross} 条${sentText(crossSent)}` }),
@@ -63,21 +66,24 @@ export function readHeldWork(
 }
 
 function readLocalWork(
+  env: Pick<Env, 'local'>,
   hub: Source,
   queue: readonly QueueSummaryRow[],
   { sentHere, insideApp }: { sentHere: boolean; insideApp: boolean },
 ): LocalWork | undefined {
   const students = insideApp ? countOf(hub.localRoster) : 0
-  const records = countOf(hub.localTransferEntries)
+  const entries = listOf(hub.localTransferEntries)
+  const records = entries.length
   const awaits = sentHere || queue.some(({ status }) => status === '电脑已收到，等待业务入账')
   const canSend = students + records > 0
   if (!canSend && !awaits) return undefined
   const sent = queue.filter(({ status, target }) => status === SENT_ON && target === 'local').length
-  const elsewhere = records > 0 ? hub.localTransferElsewhereCount() : 0
   const allSaved = queue.length > 0 && queue.every(({ status }) => status.startsWith('已核对写入电脑'))
   const allSent = records > 0 && sent === records
+  const present = hub.submissionBinding()
+  const elsewhere = allSent ? 0 : entries.filter(({ qid }) => isMarkedElsewhere(env, qid, present)).length
   return {
-    title: allSent ? '' : localTitle({ students, records, sent, elsewhere }),
+    title: allSent ? '' : localTitle(students, records, sent),
     note: allSaved ? '这些记录已在电脑保存，无需重复登记。' : elsewhereText(elsewhere),
     isWarning: elsewhere > 0,
     button: allSaved || allSent ? '再次检查可送资料（可选）' : '送到电脑',
@@ -86,13 +92,10 @@ function readLocalWork(
   }
 }
 
-function localTitle(count: { students: number; records: number; sent: number; elsewhere: number }): string {
-  const { students, records, sent, elsewhere } = count
+function localTitle(students: number, records: number, sent: number): string {
   if (sent > 0) return `手机里有 ${records} 条登记${sentText(sent)}`
-  if (records > 0) {
-    const computer = elsewhere > 0 ? '这台电脑' : '电脑'
-    return `手机里有 ${students > 0 ? `${students} 名学生、` : ''}${records} 条登记还没送到${computer}`
-  }
+  if (records > 0)
+    return `手机里有 ${students > 0 ? `${students} 名学生、` : ''}${records} 条登记还没送到电脑`
   return students > 0 ? `手机里存着 ${students} 名学生的名单，可以送到电脑核对` : ''
 }
 
@@ -106,10 +109,12 @@ function sentText(sent: number): string {
 }
 
 /** A list that cannot be read now is not offered either. */
-function countOf(read: () => readonly unknown[]): number {
+function listOf<T>(read: () => readonly T[]): readonly T[] {
   try {
-    return read().length
+    return read()
   } catch {
-    return 0
+    return []
   }
 }
+
+const countOf = (read: () => readonly unknown[]) => listOf(read).length

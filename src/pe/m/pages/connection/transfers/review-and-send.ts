@@ -70,6 +70,8 @@ export interface Transfer {
   look(): Promise<void>
   /** The teacher looks it through for the present computer, or is about to. */
   isOpen(): boolean
+  /** It was sent, and nothing has been ticked since. */
+  isDone(): boolean
   /** Whether the list is still what the teacher sees, for the same teacher and computer. */
   isAsSeen(): boolean
   confirm(confirmed: boolean): void
@@ -122,6 +124,10 @@ export function createTransferDesk({ insideApp, hub, teacher, pack, repaint }: D
         return false
       }
     }
+    const isDone = () => {
+      const { sent, message, confirmed, picked } = review.value ?? {}
+      return sent === true || (message?.tone === 'ok' && !confirmed && picked?.size === 0)
+    }
     const requireSeen = async (text: string, whole?: boolean) => {
       await teacher.same()
       if (isAsSeen(whole)) return
@@ -153,8 +159,8 @@ export function createTransferDesk({ insideApp, hub, teacher, pack, repaint }: D
       canSend: insideApp,
       review,
       looking,
-      isOpen: () =>
-        looking.value || (review.value?.offer !== undefined && !review.value.sent && isAsSeen(false)),
+      isOpen: () => looking.value || (review.value?.offer !== undefined && !isDone() && isAsSeen(false)),
+      isDone,
       isAsSeen: () => isAsSeen(),
       close,
       confirm: (confirmed) => change({ confirmed }),
