@@ -95,7 +95,7 @@ test('two days without Wi-Fi, the app ended right after the first submit: both a
     ])
 })
 
-test('a roll call left half done the day before says so where the thumb is', async () => {
+test('a roll call left half done the day before says so where the thumb is, and can be made of today', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page } = phone
   const { clock } = page.context()
@@ -111,6 +111,13 @@ test('a roll call left half done the day before says so where the thumb is', asy
   await notice.waitFor()
   const { y = 0, height = 0 } = (await notice.boundingBox()) ?? {}
   expect([y > 320, y + height < 640]).toEqual([true, true])
+
+  const date = page.getByLabel('点名日期')
+  await date.tap()
+  const today = (await date.getAttribute('max')) ?? ''
+  expect(today).toBe(new Date(now).toLocaleDateString('sv'))
+  await date.fill(today)
+  await notice.waitFor({ state: 'detached' })
 })
 
 test('a plain page that loses the network at its first drawing takes a leave, and sends it by itself', async () => {

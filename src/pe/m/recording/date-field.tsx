@@ -6,7 +6,8 @@ interface Props {
   label: string
   /** As YYYY-MM-DD, like `latest`. */
   date: string
-  latest: string
+  /** Asked again at each press: today must be there to choose on a page that was left open over night. */
+  latest?: () => string
   locked: boolean
   /** A day that the page does not take leaves the field as it was. */
   onChoose(date: string): void
@@ -25,7 +26,10 @@ export function DateField({ label, date, latest, locked, onChoose }: Props) {
         type="date"
         aria-label={label}
         value={date}
-        max={latest}
+        max={latest?.()}
+        onPointerDown={({ currentTarget }) => {
+          if (latest) currentTarget.max = latest()
+        }}
         onChange={({ currentTarget }) => {
           onChoose(currentTarget.value)
           currentTarget.value = date

@@ -23,9 +23,8 @@ export interface HomeClassEntry {
 export interface HomeStart {
   /** The teacher whom the app confirmed; nothing in a plain browser. */
   account: AccountIdentity | undefined
-  /** The hub's `draftScope`, `accountGeneration` and `stablePairBinding` right after the teacher was confirmed. */
+  /** The hub's `draftScope` and `stablePairBinding` right after the teacher was confirmed. */
   destination: string
-  generation: number
   pairBinding: StablePair | null
   /** What the page is drawn from. A newer configuration reaches it by a reload alone. */
   config: HubConfig

@@ -42,7 +42,7 @@ const CallDate = ({ session, hub }: Props) => (
   <DateField
     label="点名日期"
     date={session.date.value}
-    latest={hub.localDate()}
+    latest={hub.localDate}
     locked={session.locked.value}
     onChoose={session.chooseDate}
   />

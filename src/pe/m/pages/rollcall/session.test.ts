@@ -174,6 +174,30 @@ test('a roll call that was left half done overnight names its day above the butt
 })
 
 test.each([
+  ['booked leaves the next day', true, 1, undefined],
+  ['refused waits', false, 0, expect.stringContaining('没提交的点名')],
+])('a full class that was %s to an open page', async (_, books, days, says) => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const { computer } = world
+  computer.books = books
+  const { tab, hub, session } = await openRollCall(world)
+  const first = clock.now()
+  session.submit()
+  await clock.advance(2000)
+  if (!books) await computer.inbox.refuse(computer.inbox.records()[0]?.qid ?? '', '请核对')
+  await clock.advance(10_000)
+  tab.hide()
+  clock.setWall(clock.now() + DAY_MS)
+  tab.show()
+  await clock.advance(1000)
+  expect([session.date.value, session.message.value?.text]).toEqual([
+    hub.localDate(first + days * DAY_MS),
+    says,
+  ])
+})
+
+test.each([
   ['not sent yet takes no more marks', false, ['marking', true, '课次已跨日，请回今日课重新选择']],
   ['on its way goes on', true, ['received', false, '点名已发到电脑，电脑保存好后这里会显示；不用重新提交']],
 ])("a lesson's roll call that is left open overnight and is %s", async (_, sent, morning) => {

@@ -12,7 +12,7 @@ import type {
   SubmitResult,
 } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
-import { onReturn } from '../on-return.ts'
+import { followDay } from '../day.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 import { createHandOver, type HandOver } from '../sending/hand-over.ts'
 import { openTypedDraft } from './typed-draft.ts'
@@ -112,13 +112,8 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
     plan.given(reply, fields)
   }
 
-  /** A date that was chosen today survives a glance at another app. */
-  let day = localDate(env.clock)
-  onReturn(env.page, life, () => {
-    const today = localDate(env.clock)
-    if (today === day) return
-    day = today
-    // An empty form is of the day on which it is filled in, also on a page that stayed open over night.
+  // An empty form is of the day on which it is filled in. A date that was chosen today survives a glance at another app.
+  followDay({ clock: env.clock, page: env.page, life }, () => {
     if (!locked.peek()) draft.show({ fields: plan.read(fieldsOf(draft.now.peek().fields)) })
   })
 

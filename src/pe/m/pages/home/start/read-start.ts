@@ -49,7 +49,6 @@ async function read(
   const context = {
     account,
     destination: account ? hub.draftScope() : '',
-    generation: account ? hub.accountGeneration() : -1,
     pairBinding: account ? await hub.stablePairBinding() : null,
   }
   // What the phone has is shown at once; whether the computer knows better is asked afterwards.

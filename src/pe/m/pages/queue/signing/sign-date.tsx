@@ -5,7 +5,7 @@ export const SignDate = ({ signing }: { signing: Signing }) => (
   <DateField
     label="签到日期"
     date={signing.date.value}
-    latest={signing.today()}
+    latest={signing.today}
     locked={signing.locked.value}
     onChoose={signing.chooseDate}
   />

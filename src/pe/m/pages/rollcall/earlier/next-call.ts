@@ -35,18 +35,16 @@ export function offerNextCall({ page, hub, life, work, earlier, say, hush }: Dep
   /** What the teacher returns to on another day is that day's roll call, whatever became of the last one. */
   const turnPage = () => {
     if (!life.holds()) return
-    const { date, marks, submission } = work.now.peek()
+    const { date, submission } = work.now.peek()
     const [before, today] = [lastSeen, hub.localDate()]
     lastSeen = today
     if (submission) {
       if (hub.localDate(submission.at) !== today) callAgain()
     } else if (before !== today && date !== today && !work.legacy.peek()) {
-      if (marks.size === 0 && date === before) work.startAnew()
-      else {
-        // What was said the day before stands where the day is to be named.
-        hush()
-        work.notice.value = unsentNotice(date)
-      }
+      // What was said the day before would speak of today.
+      hush()
+      if (work.isKept()) work.notice.value = unsentNotice(date)
+      else work.startAnew()
     }
   }
 

@@ -11,14 +11,12 @@ interface Props {
 
 /** What came of earlier visits and earlier roll calls. */
 export function EarlierNotices({ session, token }: Props) {
-  const notice = session.notice.value
+  const phase = session.phase.value
+  const notice = phase === 'marking' && session.notice.value
   return (
     <>
-      {session.phase.value === 'legacy' ? (
-        <Legacy session={session} token={token} />
-      ) : (
-        notice && <Notice tone="warn">{notice}</Notice>
-      )}
+      {phase === 'legacy' && <Legacy session={session} token={token} />}
+      {notice && <Notice tone="warn">{notice}</Notice>}
       {session.earlier && <Troubles earlier={session.earlier} />}
     </>
   )

@@ -18,6 +18,8 @@ export interface Work extends DraftedState<RollCall> {
   readonly legacy: ReadonlySignal<boolean>
   /** The lesson's roll call, once the computer has it in its books. */
   readonly confirmed: ReadonlySignal<ConfirmedCall | undefined>
+  /** Whether the phone has a draft of it. Without one nothing was begun. */
+  isKept(): boolean
   /** Begins the next roll call. False: this one could not be cleared, and stays. */
   startAnew(): boolean
   /** Looks whether the lesson's roll call is confirmed by now. */
@@ -68,6 +70,7 @@ export function openWork({ env, hub, drafts, life, rosterKey, pupils, lesson }: 
     notice,
     legacy,
     confirmed,
+    isKept: () => drafts.read(draft.kind, draft.id, draft.scope) !== null,
     startAnew,
     readConfirmation() {
       confirmed.value = confirmation()

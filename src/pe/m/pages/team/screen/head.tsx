@@ -86,13 +86,7 @@ function When({ session }: Props) {
   const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
   return (
     <div class="m-row team-day">
-      <DateField
-        label="训练日期"
-        date={date}
-        latest=""
-        locked={false}
-        onChoose={session.choices.chooseDate}
-      />
+      <DateField label="训练日期" date={date} locked={false} onChoose={session.choices.chooseDate} />
       <ChoiceList label="选择训练课次" value={sessionId} onChoose={session.choices.chooseSession}>
         {isSessionGone(team, { date, sessionId }) && (
           <option value={sessionId}>原课次已取消或删除（不能提交）</option>
