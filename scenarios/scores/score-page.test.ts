@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { PE_SCORE_INPUT as ScoreInput } from '../../src/pe/m/score-entry/input/score-input.ts'
 import type { PE_SCORE_ENTRY as ScoreEntry } from '../../src/pe/m/score-entry/score-entry.tsx'
+import { FINAL } from '../support/final-page.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
-import { FIFTH, PATIENT } from '../support/fitness.ts'
+import { FIFTH, PATIENT, SEVENTH } from '../support/fitness.ts'
 import { openAfresh, openPairedPhone } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
 import { fillStorage } from '../support/storage.ts'
@@ -123,13 +124,17 @@ test('a test task that is gone stops the page, and leads back', async () => {
   await expect.poll(() => page.locator('#m-state').textContent()).toBe('任务待核对')
 })
 
-test('a timing can be given up where it began, after its task, its exam or its class has gone', async () => {
+test('a timing can be given up where it began, after its task, exam, grade or class has gone', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   const { school, control } = computer
   const began: [string, () => unknown][] = [
     ['fitness.html?task=task-fitness', () => school.testTasks.splice(0)],
-    ['final.html?c=五年级3班&cid=c503', control.removeExams],
+    [FINAL, control.removeExams],
+    [
+      SEVENTH,
+      () => Object.assign(school.students.find(({ classId }) => classId === 'c702') ?? {}, { grade: 9 }),
+    ],
     [
       FIFTH,
       () => {
@@ -148,6 +153,19 @@ test('a timing can be given up where it began, after its task, its exam or its c
     await page.getByRole('button', { name: '放弃原计时' }).tap()
     await expect.poll(() => page.locator('[data-pe-sw]').count()).toBe(0)
   }
+})
+
+test('a heat is not given up from a second tab that shows an item without a stopwatch', async () => {
+  const phone = await openPhone({ as: 'browser' })
+  const { page } = phone
+  const second = await phone.newTab()
+  for (const tab of [page, second]) await phone.open(FINAL, tab)
+  await second.getByRole('button', { name: '跳绳' }).tap()
+  await page.locator('[data-side="left"]').tap()
+  await phone.leave()
+  await phone.comeBack()
+  await second.waitForTimeout(300)
+  expect(await second.getByRole('button', { name: '放弃原计时' }).count()).toBe(0)
 })
 
 test('the way back keeps input only when the phone holds it', async () => {

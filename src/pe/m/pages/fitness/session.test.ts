@@ -346,14 +346,21 @@ test('whoever ran on a paused clock runs again, among others or alone, and each 
   expect(sheet.work.value).toMatchObject({ laps: [], toRepeat: [] })
 })
 
-test('two retests and a newcomer of one heat go with one submission', async () => {
-  const world = await pairedPhone()
-  const { desk, lap, finishOrder, commits, menu, pupil, wait, said } = await openFitness(world, SPRINT)
+/** In each student's menu the retest is chosen. Gives the titles of all sheets. */
+function chooseRetests({ desk }: Page): string[] {
   const asked: string[] = []
   desk.hub.sheet = async (title, actions) => {
     asked.push(title)
     return (actions.find(({ k }) => k === 'retest') ?? actions.at(-1))?.k
   }
+  return asked
+}
+
+test('two retests and a newcomer of one heat go with one submission', async () => {
+  const world = await pairedPhone()
+  const page = await openFitness(world, SPRINT)
+  const { lap, finishOrder, commits, menu, pupil, wait, said } = page
+  const asked = chooseRetests(page)
   const finish = (at: number, ms: number) => {
     lap(ms)
     finishOrder.adapter.assign(at, pupil(at).key)
@@ -371,6 +378,29 @@ test('two retests and a newcomer of one heat go with one submission', async () =
   await world.run(commits.submit().then(() => wait(12)))
   expect(sent(world)).toEqual(['01 8,02 9', '01 7.1,02 7.2,03 7.3'])
   expect(asked.filter((title) => title.includes('本次补测'))).toHaveLength(2)
+})
+
+test('a retest that a reload has cut off says how it goes on', async () => {
+  const world = await pairedPhone()
+  const page = await openFitness(world, SPRINT)
+  const { lap, finishOrder, commits, menu, pupil, wait } = page
+  chooseRetests(page)
+  const finish = (ms: number) => {
+    lap(ms)
+    finishOrder.adapter.assign(0, pupil(0).key)
+  }
+  finish(8000)
+  await world.run(commits.submit().then(() => wait(12)))
+  await world.run(menu(pupil(0)))
+  finish(7100)
+
+  const again = await openFitness(world, SPRINT)
+  chooseRetests(again)
+  await world.run(again.commits.submit())
+  expect(again.said()).toContain(`先点${pupil(0).label}的「⋯」选补测`)
+  await world.run(again.menu(pupil(0)))
+  await world.run(again.commits.submit().then(() => again.wait(12)))
+  expect(sent(world)).toEqual(['01 8', '01 7.1'])
 })
 
 test('in a batch of the day a pause neither marks nor holds back, also once the computer has it', async () => {

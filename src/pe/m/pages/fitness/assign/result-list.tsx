@@ -57,7 +57,7 @@ export function ResultList({ item, onRearranged }: Props) {
             onRearranged={onRearranged}
           />
         ))}
-        {rows.length === 0 && <NoRows item={item} />}
+        {rows.length === 0 && desk.timingMode.value && <NoRows item={item} />}
         {toRepeat.map((row, at) => (
           <RowToRepeat key={`repeat ${at}`} item={item} row={row} />
         ))}

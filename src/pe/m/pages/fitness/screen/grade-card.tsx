@@ -2,6 +2,7 @@ import { useRef } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { ClassBar, ScoreFrame, type ScorePlace } from '../../../score-page/frame.tsx'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import { GRADE_NAMES } from '../opening/grades.ts'
 
 interface Props {
@@ -21,6 +22,7 @@ export function GradeCard({ place, conflict, onPick }: Props) {
   return (
     <ScoreFrame place={place}>
       <ClassBar place={place} step="project" />
+      {conflict && <TimingLeftHere />}
       <Card title="先核对当前班级年级">
         <p>
           {place.roster?.className}

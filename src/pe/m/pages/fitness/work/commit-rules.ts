@@ -54,10 +54,11 @@ export function commitRefusal({ test, batch, doubt, eligible, work, isSent, expl
   const keys = new Set(rows.flatMap(({ ids }) => ids))
   const pupils = test.pupils.filter(({ key }) => keys.has(key))
   if (pupils.length < keys.size) return studentIdentityError(undefined)
-  if (
-    rows.some(({ ids, retestOf }) => ids.some((key) => key !== retestKey && key !== retestOf && isSent(key)))
-  ) {
-    return '学生本项目已有提交结果，请到电脑查看或更正，避免重复提交'
+  const isAgreed = (key: string) => rows.every(({ ids, retestOf }) => !ids.includes(key) || key === retestOf)
+  const again = pupils.find(({ key }) => key !== retestKey && isSent(key) && !isAgreed(key))
+  if (again) {
+    // The mark of a retest goes with a reload, while the new time stays.
+    return `学生本项目已有提交结果，请到电脑查看或更正，避免重复提交。若是补测，请先点${again.label}的「⋯」选补测`
   }
   if (explicit && laps.some(({ assigned }) => !assigned)) return '还有成绩没选学生，请先逐条选择学生'
   if (explicit && hasInput(work)) return '还有未计入的成绩，请先归属或清空输入'
