@@ -2,7 +2,7 @@ import { sumOf } from '../../kit/numbers.ts'
 import { type Fields, fieldsOf, isCount, isMap, listOf, parseJson } from '../../kit/plain-data.ts'
 import type { ApiEnvelope } from '../api/envelope.ts'
 import { isOperationId } from '../api/operation-ids.ts'
-import { isSameContent, type ScoreItem } from './score-attempts.ts'
+import type { ScoreItem } from './score-attempts.ts'
 
 /** A submission that stays in the vault, under `key`, until the cloud has confirmed exactly this. */
 export interface RecordIntent {
@@ -58,31 +58,25 @@ export function itemsLeft(waiting: RecordIntent, booked: RecordIntent): ScoreIte
   return left.length < items.length ? left : undefined
 }
 
-/** Whether booking the batch after the other one would put a score back to what it was before that. */
-export function undoes(batch: RecordIntent, other: RecordIntent): boolean {
-  const replaced = new Map(
-    itemsOf(batch).map(({ clientRecordId, previousContent }) => [clientRecordId, previousContent]),
-  )
-  return itemsWithIds(other).some((item) => {
-    const content = replaced.get(item.clientRecordId)
-    return content !== undefined && isSameContent(content, item)
-  })
+/** Whether booking the batch can change a score that the other one has too: only a correction does. */
+export function corrects(batch: RecordIntent, other: RecordIntent): boolean {
+  const corrected = correctedIds(batch)
+  return itemsWithIds(other).some(({ clientRecordId }) => corrected.has(clientRecordId))
 }
 
-/** The waiting corrections that led to what the newest batch corrects. Both lists are in their order in time. */
+/** The waiting corrections of what the newest batch corrects, in time's order; a repeated one where it was last. */
 export function correctionsBefore(newest: RecordIntent, waiting: readonly RecordIntent[]): ScoreItem[] {
-  const found: ScoreItem[] = []
-  const corrected = new Map(
-    itemsOf(newest).map(({ clientRecordId, previousContent }) => [clientRecordId, previousContent]),
-  )
-  for (const item of waiting.flatMap(itemsOf).reverse()) {
-    const wanted = corrected.get(item.clientRecordId)
-    if (!wanted || !item.previousContent || !isSameContent(item, wanted)) continue
-    found.unshift(item)
-    corrected.set(item.clientRecordId, item.previousContent)
-  }
-  return found
+  const corrected = correctedIds(newest)
+  const newestFirst = waiting
+    .filter(({ key }) => key !== newest.key)
+    .flatMap(itemsOf)
+    .filter(({ clientRecordId, previousContent }) => previousContent && corrected.has(clientRecordId))
+    .reverse()
+  return [...new Map(newestFirst.map((item) => [JSON.stringify(item), item])).values()].reverse()
 }
+
+const correctedIds = (batch: RecordIntent): Set<string> =>
+  new Set(itemsOf(batch).flatMap((item) => (item.previousContent && item.clientRecordId) || []))
 
 function itemsOf({ path, payload }: RecordIntent): ScoreItem[] {
   return path === BATCH_PATH ? (listOf(payload['items']) as ScoreItem[]) : []

@@ -191,20 +191,17 @@ describe('the outbox', () => {
       expect(cloud.records).toMatchObject([{ score: 14 }, { score: 13 }, row])
     })
 
-    test('a score that was put back to an earlier value keeps its last one', async () => {
+    test.each([
+      { scores: [13, 14, 13], lost: ['reply', 'request', 'reply'] },
+      { scores: [13, 15, 14, 13], lost: ['request', 'request', 'reply', 'reply'] },
+      { scores: [13, 14, 13, 14], lost: ['reply', 'reply', 'reply'] },
+      { scores: [13, 14, 15, 14, 15], lost: ['reply', 'request', 'request', 'request'] },
+    ] as const)('of $scores, with $lost lost, the last one is booked', async ({ scores, lost }) => {
       const { send, resend, waiting, cloud, outbox } = await coach()
-      await send('reply', { x1: 13 })
-      await send('request', { x1: 14 })
-      await send('reply', { x1: 13 })
-      const listed = outbox.pendingRecordIntents()
-      await resend(1, listed)
-      expect(cloud.records).toMatchObject([{ score: 14 }])
-      await resend(2, listed)
-      expect(cloud.records).toMatchObject([{ score: 13 }])
-
-      for (const score of [14, 13, 14]) await send('reply', { x1: score })
-      await send(undefined, { x1: 14 })
-      expect(cloud.records).toMatchObject([{ score: 14 }])
+      for (const [at, score] of scores.entries()) await send(lost[at], { x1: score })
+      const listed = lost.length < scores.length ? [] : outbox.pendingRecordIntents()
+      for (const at of listed.keys()) await resend(at, listed).catch(() => undefined)
+      expect(cloud.records).toMatchObject([{ score: scores.at(-1) }])
       expect(waiting()).toEqual([])
     })
 

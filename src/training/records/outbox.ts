@@ -13,13 +13,13 @@ import { vaultKey } from '../vault/keys.ts'
 import type { TrainingVault } from '../vault/vault.ts'
 import {
   correctionsBefore,
+  corrects,
   isCompleteReceipt,
   isIntentPath,
   itemsLeft,
   type Receipt,
   type RecordIntent,
   readIntent,
-  undoes,
 } from './intent.ts'
 import { describeRecordFailure, isRejectedBeforeCommit } from './record-failure.ts'
 import type { ScoreItem } from './score-attempts.ts'
@@ -133,7 +133,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
 
   /** A newer batch may be booked already. Under its old operation id the cloud would not do again what this one undoes. */
   function renewUndone(intent: RecordIntent): void {
-    for (const newer of newerThan(intent).filter((waiting) => undoes(intent, waiting))) {
+    for (const newer of newerThan(intent).filter((waiting) => corrects(intent, waiting))) {
       storage.setItem(newer.key, JSON.stringify({ ...newer, operationId: newOperationId(env.random) }))
     }
   }
