@@ -23,6 +23,13 @@ async function inviteCode(phone: TrainingPhone, name: string): Promise<string> {
   return (await reply.json()).data.code
 }
 
+function askLeave(phone: TrainingPhone, name: string): void {
+  const request = { schoolId: 's1', parentId: 'p1', athleteId: athleteId(phone, name) ?? '', reason: '' }
+  phone.cloud.withWorld(({ db, now }) =>
+    db(leaves).add({ ...request, date: cloudDay(now), session: 'full', status: 'pending' }),
+  )
+}
+
 /** The cloud forgets the tickets that it has counted. */
 async function handPhoneTo(phone: TrainingPhone, who: 'teacher' | 'parent', route: string): Promise<void> {
   phone.cloud.restart()
@@ -148,13 +155,37 @@ test('a leave that is asked for as the session ends stays typed, and is sent by 
   expect(cloud.withWorld(({ db }) => db(leaves).where((leave) => leave.reason === '看牙医'))).toHaveLength(1)
 })
 
-test('a decision that is answered after a change of school shows nothing', async () => {
+test('an approval whose reply was lost is on the page before anything can be decided again', async () => {
   const phone = await trainingPhone()
   const { page, cloud } = phone
-  const request = { schoolId: 's1', parentId: 'p1', athleteId: athleteId(phone, '王浩宇') ?? '', reason: '' }
-  cloud.withWorld(({ db, now }) =>
-    db(leaves).add({ ...request, date: cloudDay(now), session: 'full', status: 'pending' }),
-  )
+  askLeave(phone, '王浩宇')
+  askLeave(phone, '李梓涵')
+  await phone.launch(APPROVALS)
+  const shown = shownPage(page, APPROVALS)
+  await shown.getByText('请假审批 · 2 条待处理').waitFor()
+  await vaultOpen(page)
+
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  await page.route('**/leave-requests?*', (call) => answered.then(() => call.fallback()))
+  cloud.control.dropNextReply()
+  phone.expectError(/ERR_CONNECTION_RESET/)
+  const approve = shown.getByRole('button', { name: '通过' })
+  await approve.first().tap()
+  await page.getByText('网络连接失败').waitFor()
+  expect(await approve.last().isDisabled()).toBe(true)
+  answer()
+  await shown.getByText('请假审批 · 1 条待处理').waitFor()
+  await shown.getByRole('heading', { name: '请假已处理' }).waitFor()
+  expect(cloud.withWorld(({ db }) => db(leaves).where(({ status }) => status === 'approved'))).toHaveLength(1)
+})
+
+test('a decision that is answered after a change of school shows nothing', async () => {
+  const phone = await trainingPhone()
+  const { page } = phone
+  askLeave(phone, '王浩宇')
   let answer = () => Promise.resolve()
   await page.route('**/approve', (call) => {
     answer = () => call.fulfill({ json: { success: true }, headers: CORS })

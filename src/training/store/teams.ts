@@ -59,10 +59,11 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
 
   /** A change without an answer may have been made: nobody is to make it twice. */
   async function changeTeams<Result>(failed: Result, toast: string, work: (wait: Wait) => Promise<Result>) {
-    const result = await core.act<Result>({ failed, toast }, work)
-    if (result === failed) {
+    const current = core.watchSchool()
+    const result = await core.act<Result>({ failed, toast, current }, work)
+    if (result === failed && current()) {
       list.forget()
-      await readList(core.watchSchool())
+      await readList(current)
     }
     return result
   }

@@ -39,8 +39,8 @@ export function ParentApprovals() {
     if (!outcome.ok) overlays.toast(failureText(outcome.error, '操作失败'))
     else if (approve) overlays.toast('已通过（已写入考勤请假）', 'success')
     else overlays.toast('已拒绝')
-    // Without an answer it may be decided all the same.
-    await fetchLeaves()
+    // Without an answer it may be decided all the same: until that is on the page, nothing is decided again.
+    await decide(leaveKey(id), fetchLeaves)
   }
 
   function decideBinding(parentId: string, athleteId: string, approve: boolean): void {
