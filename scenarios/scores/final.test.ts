@@ -290,6 +290,8 @@ test('a task offers its own items, and its new revision blocks a draft until its
     .getByText(/^未选学生.*、未选学生/)
     .waitFor()
   await button(again, '移出并继续录入').tap()
-  await enter(again, '8.8')
-  await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 8.8')
+  await again.getByText('已移出，可以继续录入').waitFor()
+  // No key where that button was: so soon, it would count as a second tap on it.
+  await enter(again, '7.9')
+  await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 7.9')
 }, 90_000)

@@ -2,13 +2,14 @@ import './final.css'
 import { computed, effect, useSignal } from '@preact/signals'
 import { useEffect } from 'preact/hooks'
 import type { Env } from '../../../../kit/env/env.ts'
+import { openSmartEntry } from '../../score-entry/text/open.ts'
 import { ClassBlocked, ScoreFrame, TaskBlocked } from '../../score-page/frame.tsx'
 import { PE_CONFIG_REFRESH } from '../../shell/config-refresh/config-refresh.tsx'
 import { reloadOnNews } from './auto-reload.ts'
 import { EntryHead } from './entry/head.tsx'
 import { revealSaveButton } from './entry/panel.tsx'
 import { EntryScreen, type View, ViewBar } from './entry/screen.tsx'
-import { openSmartFinal } from './entry/smart-entry.ts'
+import { smartEntryOptions } from './entry/smart-entry.ts'
 import { NoExam } from './no-exam.tsx'
 import type { FinalParts } from './opening.ts'
 import type { SessionProps } from './session.ts'
@@ -64,13 +65,17 @@ function Head({ place, session, workspace, setUp }: FinalParts) {
 }
 
 function SmartStart({ session }: SessionProps) {
+  const enterSmartly = () => {
+    const options = smartEntryOptions(session)
+    if (options) openSmartEntry(options)
+  }
   return (
     <button
       type="button"
       id="smart-start"
       class="m-link"
       hidden={isGraded(session.book.item.value)}
-      onClick={() => openSmartFinal(session)}
+      onClick={enterSmartly}
     >
       智能录入
     </button>

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals'
 import { expect, test } from 'vitest'
 import { giveInterrupted } from '../../recording/sending/outgoing.ts'
 import {
@@ -9,6 +10,7 @@ import {
 } from '../../recording/testing/open-recording.ts'
 import { timingKey } from '../../score-page/heat/timing-key.ts'
 import type { OpenTiming } from '../../timing/stopwatch/record.ts'
+import { smartEntryOptions } from './entry/smart-entry.ts'
 import { openFinalPage } from './opening.ts'
 import { scoreRow } from './work/sheet.ts'
 
@@ -306,7 +308,7 @@ test.each([
   first.tab.close()
 
   const { session } = await openExam(world, '50米', address)
-  const { heat, entry, pupils, choice, book } = session
+  const { heat, entry, pupils, choice, exams } = session
   for (const [at, key] of ['stu-50302', 'stu-50301', 'stu-50303'].entries()) {
     heat.lap(8000 + at * 1000)
     heat.roster().assign(at, key)
@@ -317,7 +319,8 @@ test.each([
   expect(computer.inbox.records()).toHaveLength(2)
 
   await run(session.voidByName('王浩宇'))
-  choice.switchItem(book.exam.peek().items[1] ?? book.item.peek())
+  // The void waits for the refused result, and holds what follows it in every exam.
+  for (const exam of exams.slice(-1)) choice.goTo({ exam, item: exam.items.at(-1) ?? exam.items[0] })
   entry.saveRows([0, 1].map((at) => scoreRow(pupilsOf({ pupils: pupils.peek() })(at), `${100 + at}`)))
   await phone.clock.advance(60_000)
   expect(sent(world).slice(3)).toEqual(['李梓涵 101'])
@@ -344,10 +347,16 @@ test('a lap left under an earlier task revision can be moved out, and the item g
     return yes?.k
   }
   expect([session.stopped.value, await enter('8.5')]).toEqual([true, false])
+  expect(session.heat.refusesStart()).toContain('电脑任务版本或规则已变化')
+  // Of a race that was still on when the page opened anew.
+  session.heat.lap(9300)
+  expect(session.choice.switchItem(session.book.exam.peek().items[1] ?? session.book.item.peek())).toBe(false)
   session.notice.value?.action?.press()
   await phone.clock.advance(1000)
   expect(asked).toEqual(['未选学生\u00a09.10、李梓涵\u00a09.20'])
   expect([session.stopped.value, shown()]).toEqual([false, ['8.8 committed']])
+  expect(session.heat.laps.value).toMatchObject([{ seconds: 9.3 }])
+  session.heat.roster().clearRound?.run()
   expect(session.heat.refusesStart()).toBe('')
   await enter('8.5')
   await phone.clock.advance(20_000)
@@ -377,4 +386,51 @@ test('a sheet that was merely looked at keeps no day; a date that was set outlas
   const again = openFinalPage({ ...parts, timing: () => null, isReloaded: true, showTop() {} }).session
   again?.choice.switchItem(again.book.exam.peek().items[0])
   expect(again?.book.sheet.value.date).toBe('2026-09-04')
+})
+
+async function sleepUntil({ phone }: World, day: string): Promise<void> {
+  phone.clock.setWall(`${day}T08:00`)
+  await phone.clock.advance(10_000)
+}
+
+test('a sheet that is emptied late, or filled in another tab, is of the right day', async () => {
+  const world = await pairedPhone()
+  const { parts } = await openRecording(world, ADDRESS)
+  const open = signal<OpenTiming | null>(null)
+  const timing = () => open.value
+  const { session } = openFinalPage({ ...parts, timing, isReloaded: false, showTop() {} })
+  if (!session) throw new Error('The class has no exam')
+  const { book, choice, entry, timed } = session
+  const date = () => book.sheet.peek().date
+
+  entry.type('8')
+  await sleepUntil(world, '2026-09-08')
+  entry.type('')
+  expect(date()).toBe('2026-09-08')
+
+  open.value = { key: timingKey(timed.peek(), undefined, new URL(ADDRESS)) } as OpenTiming
+  await sleepUntil(world, '2026-09-09')
+  expect(date()).toBe('2026-09-08')
+  open.value = null
+  expect(date()).toBe('2026-09-09')
+
+  await (await openExam(world, '50米')).enter('8.8')
+  await sleepUntil(world, '2026-09-10')
+  expect([date(), book.sheet.peek().recorded.length]).toEqual(['2026-09-09', 1])
+  expect(choice.switchItem(book.exam.peek().items[1] ?? book.item.peek())).toBe(true)
+})
+
+test('a pasted list that was left open over night is saved for its own day', async () => {
+  const world = await pairedPhone()
+  const { session } = await openExam(world)
+  const { book, pupils } = session
+  const list = smartEntryOptions(session)
+  const scope = list?.scope()
+  await sleepUntil(world, '2026-09-08')
+  expect([book.sheet.peek().date, list?.scope()]).toEqual(['2026-09-08', scope])
+  const pupil = pupilsOf({ pupils: pupils.peek() })(1)
+  const line = { person: { key: pupil.key, name: pupil.name, pupil }, value: '120', index: 0 }
+  const yes = () => true
+  await world.run(Promise.resolve(list?.apply([line], yes, yes, '')))
+  expect(book.sheet.peek()).toMatchObject({ date: '2026-09-07', recorded: [{ raw: '120' }] })
 })

@@ -1,4 +1,4 @@
-import { computed, effect, type ReadonlySignal, signal } from '@preact/signals'
+import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { ClassRoster } from '../../recording/class/roster.ts'
@@ -184,7 +184,10 @@ export function createSession(deps: Deps): FinalSession {
   })
   followDay({ clock: env.clock, page: env.page, life }, (now) => {
     today.value = now
-    if (!isTiming()) book.turnToToday()
+  })
+  // The sheet may also be emptied later than that, or its timing be dropped.
+  effect(() => {
+    if (book.isOfEarlierDay.value && !isTiming()) untracked(book.turnToToday)
   })
   goOn()
   news.subscribe(() => {

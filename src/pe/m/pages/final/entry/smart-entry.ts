@@ -1,5 +1,6 @@
 import type { ScoreVerdict } from '../../../score-entry/text/check.ts'
-import { openSmartEntry } from '../../../score-entry/text/open.ts'
+import type { SmartEntryOptions } from '../../../score-entry/text/options.ts'
+import type { SmartEntryPerson } from '../../../score-entry/text/parse.ts'
 import { unitLabel } from '../../../score-entry/text/value.ts'
 import type { FinalSession } from '../session.ts'
 import { type ExamItem, isDirect, isGraded } from '../work/exams.ts'
@@ -7,8 +8,13 @@ import type { Pupil } from '../work/pupils.ts'
 import { scoreRow } from '../work/sheet.ts'
 import { exceeded, previewScore, readResult } from './results.ts'
 
-/** Lets the teacher dictate or paste results of several students. Only first results: a correction is made by hand. */
-export function openSmartFinal(session: FinalSession): void {
+type Options = SmartEntryOptions<SmartEntryPerson & { pupil: Pupil }>
+
+/**
+ * What the dialog for dictated or pasted results needs. Only first results: a correction is made by hand. Nothing while
+ * other work is under way: the teacher is told so.
+ */
+export function smartEntryOptions(session: FinalSession): Options | undefined {
   const { book, entry, roster, standings, submissions, say } = session
   const warn = (text: string) => say('bad', text)
   const { exam, item } = book.opened.peek()
@@ -17,24 +23,26 @@ export function openSmartFinal(session: FinalSession): void {
     const isBusy = pending.length + laps.length > 0 || entry.hasUnsavedInput() || session.anyTimingOpen()
     return !isBusy && session.mayRecord()
   }
-  if (!session.mayRecord()) return
+  if (!session.mayRecord()) return undefined
   if (isGraded(item) || !isReady()) {
     warn(isGraded(item) ? '等第项目请使用原来的等第选项' : '请先处理当前输入、计时或待提交成绩，再整理新成绩')
-    return
+    return undefined
   }
 
+  // A list that is left open over night stays of its day, as a typed result does.
+  const { date } = book.sheet.peek()
   const unit = item.unit || (isDirect(item) ? '分' : '')
   const existing = ({ key }: Pupil) => {
     const standing = standings.peek().get(key)
     return standing && (standing.row?.raw ?? '电脑成绩')
   }
-  openSmartEntry({
+  return {
     mobileClass: { name: roster.className, id: roster.classId },
     title: `${roster.className} · ${exam.name} · ${item.name}`,
     unit,
     note: '按原流程保存到手机并回传电脑。',
     warn,
-    scope: () => !session.stopped.peek() && JSON.stringify([book.opened.peek().id, book.sheet.peek().date]),
+    scope: () => !session.stopped.peek() && JSON.stringify([book.opened.peek().id, date]),
     roster: () =>
       session.pupils.peek().map((pupil) => ({
         key: pupil.uid,
@@ -48,12 +56,13 @@ export function openSmartFinal(session: FinalSession): void {
     apply(selected) {
       if (!isReady()) throw new Error('还有原登记需要处理，请先核对。')
       const rows = selected.map(({ person, value }) => scoreRow(person.pupil, value))
-      if (!entry.saveRows(rows)) throw new Error('手机草稿未保存，请检查存储空间后重试。')
+      if (!entry.saveRows(rows, { ...book.sheet.peek(), date }))
+        throw new Error('手机草稿未保存，请检查存储空间后重试。')
       return submissions.idle().then(() => {
         if (submissions.stuck.peek()) throw new Error('请核对原草稿和回传状态，勿重复登记。')
       })
     },
-  })
+  }
 }
 
 /** What is unusual needs the question that single entry asks. */

@@ -8,7 +8,7 @@ import { lapSeconds, type Round, withLap } from '../../../timing/run-roster/roun
 import type { Entry } from '../entry/entry.ts'
 import { previewScore, readResult } from '../entry/results.ts'
 import { NOT_KEPT } from '../words.ts'
-import type { Book } from '../work/book.ts'
+import { type Book, TASK_CHANGED } from '../work/book.ts'
 import { type ExamItem, isGraded } from '../work/exams.ts'
 import type { Pupil } from '../work/pupils.ts'
 import { scoreRow, type TermEndScoreRow } from '../work/sheet.ts'
@@ -81,7 +81,8 @@ export function createHeat({ book, pupils, standings, entry, mayRecord, isTiming
     refusesStart() {
       const left = laps.peek().length
       if (left > 0) return lapsLeftText(left)
-      return mayRecord() && book.opened.peek().change(book.sheet.peek()) ? '' : NOT_KEPT
+      if (book.opened.peek().outdated) return TASK_CHANGED
+      return mayRecord() && book.change(book.sheet.peek(), NOT_KEPT) ? '' : NOT_KEPT
     },
     lap(ms) {
       const next = { ...book.sheet.peek(), laps: withLap(laps.peek(), lapSeconds(ms)) }

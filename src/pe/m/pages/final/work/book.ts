@@ -47,7 +47,9 @@ export interface Book {
   open(chosen: Chosen): void
   /** As `change`. */
   chooseDate(date: string, notKept: string): boolean
-  /** Makes the open sheet today's, unless it holds something or the teacher has set its date. */
+  /** The open sheet holds nothing, and stands on an earlier day that nobody has set. */
+  readonly isOfEarlierDay: ReadonlySignal<boolean>
+  /** Makes such a sheet today's. */
   turnToToday(): void
   /** Goes on with the open sheet without its outdated work, which no page reads any more. As `change`. */
   setOutdatedAside(notKept: string): boolean
@@ -146,10 +148,14 @@ export function openBook(deps: Deps, first: Chosen, chosenBefore: string): Book 
       if (kept) chosenDate.value = dateChosen ? date : ''
       return kept
     },
+    // Outdated work stands in the draft alone.
+    isOfEarlierDay: computed(
+      () => sheet.value.date !== today.value && !opened.value.outdated && followsDay(sheet.value),
+    ),
     turnToToday() {
-      const { outdated, finish } = opened.peek()
-      // Outdated work stands in the draft alone.
-      if (!outdated && followsDay(sheet.peek())) finish({ ...sheet.peek(), date: today.peek() })
+      const { exam, item, finish } = opened.peek()
+      // Where another page has gone on with the draft, there is nothing here to keep from it.
+      if (!finish({ ...sheet.peek(), date: today.peek() })) open({ exam, item })
     },
     setOutdatedAside(notKept) {
       const { exam, item, setAside } = opened.peek()

@@ -56,8 +56,9 @@ export function createChoice({ life, book, isTiming, mayRecord, opened, say }: D
   function turnTo(chosen: Chosen, what: string): boolean {
     if (!life.holds()) return false
     if (isTiming()) return refuse(`请先结束本轮计时，再切换${what}`)
-    const { trouble, outdated } = book.opened.peek()
-    const isKept = outdated || trouble.peek() === ''
+    const { trouble, outdated, now } = book.opened.peek()
+    // Beside outdated work, times of a race that was still on stand on the screen alone.
+    const isKept = outdated ? now.peek().laps.length === 0 : trouble.peek() === ''
     if (!isKept && !book.change(book.sheet.peek(), `当前成绩或已录状态未能保存，暂不能切换${what}`))
       return false
     const left = book.opened.peek()

@@ -9,7 +9,6 @@ import { PE_TEST_TASK_CLIENT } from '../../../score-entry/test-task/client.tsx'
 import { openTasks, type TestTask } from '../../../score-entry/test-task/rules.ts'
 import type { Sending, Unsent } from '../../../score-page/sending.ts'
 import type { Book, Chosen } from './book.ts'
-import type { Exam } from './exams.ts'
 import {
   rowKey,
   type Sheet,
@@ -61,17 +60,17 @@ export function createSubmissions(deps: Deps): Submissions {
   function numberFor(chosen: Chosen, sheet: Sheet): Sheet {
     const rows = unnumbered(sheet)
     const sheets = rows.length > 1 ? book.sheetsOf(chosen) : []
-    const waiting = rows.filter((row) => hasOpenRecord(rowKey(row), chosen.exam, sheets))
+    const waiting = rows.filter((row) => hasOpenRecord(rowKey(row), sheets))
     const others = rows.filter((row) => !waiting.includes(row))
     const parts = [others, ...waiting.map((row) => [row])].filter(({ length }) => length > 0)
     return { ...sheet, unsent: [...sheet.unsent, ...parts.map((part) => recordOf(chosen, sheet.date, part))] }
   }
 
   /** An earlier result or void of the student is not booked yet, or never will be. */
-  function hasOpenRecord(key: string, exam: Exam, sheets: readonly Sheet[]): boolean {
+  function hasOpenRecord(key: string, sheets: readonly Sheet[]): boolean {
     const isOpen = (qid: string) => handOver.has({ qid }) && !isBooked(qid)
     return (
-      voids.isUnderWay(exam, key) ||
+      voids.isUnderWay(key) ||
       sheets.some(
         ({ unsent, carriers }) =>
           unsent.some(({ payload }) => payload.rows.some((row) => rowKey(row) === key)) ||

@@ -36,8 +36,8 @@ export interface Voids {
   add(exam: Exam, pupil: Pupil): string
   forget(qid: string): void
   unsent(): Unsent[]
-  /** The student's results of this exam are to be struck, and are not yet. */
-  isUnderWay(exam: Exam, key: string): boolean
+  /** Results of the student are to be struck, and are not yet: whichever exam they are of, later ones wait for that. */
+  isUnderWay(key: string): boolean
   /** The numbers of those that the computer has not answered. */
   open(): string[]
   /** Takes the rows out of their sheets that the computer has struck by now. */
@@ -131,8 +131,7 @@ export function openVoids({
           given: () =>
             keep(kept.now.peek().map((one) => (one.qid === record.qid ? { ...one, queued: true } : one))),
         })),
-    isUnderWay: (exam, student) =>
-      kept.now.peek().some(({ examId, key }) => examId === exam.id && key === student),
+    isUnderWay: (student) => kept.now.peek().some(({ key }) => key === student),
     open: () => kept.now.peek().flatMap((request) => (isWaiting(verdict(request)) ? [request.qid] : [])),
     settle() {
       for (const request of kept.now.peek()) {
