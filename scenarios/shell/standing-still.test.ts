@@ -1,11 +1,22 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Fingers, fingersOn, middleOf, type Point } from '../support/fingers.ts'
-import { FIFTH, PATIENT, start, submissions } from '../support/fitness.ts'
+import { end, FIFTH, PATIENT, runners, start, submissions } from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
+
+const CLASS = 'class.html?c=五年级3班&cid=c503'
 
 /** As on an iPhone, whose browser lets the page go when something comes above what is on the screen. */
 const letGo = (page: Page) => page.addStyleTag({ content: 'html { overflow-anchor: none }' })
+
+/** Gives what stands above all else on the page this height. */
+const grow = (page: Page, px: number) =>
+  page.evaluate((height) => {
+    const above = document.querySelector<HTMLElement>('#above') ?? document.createElement('div')
+    above.id = 'above'
+    above.style.height = `${height}px`
+    if (!above.isConnected) document.querySelector('#m-queuebar')?.after(above)
+  }, px)
 
 async function tapAt(fingers: Fingers, where: Point): Promise<void> {
   await fingers.down(1, where)
@@ -55,4 +66,42 @@ test('to-dos are ticked while others are booked: the list stays under the finger
   computer.control.commitAfter(0)
   await expect.poll(states, PATIENT).toEqual(['已完成', '标记完成', '标记完成'])
   expect(await ticks.last().boundingBox()).toEqual(place)
+})
+
+test('notices of odd heights come and go on a page without an end to scroll to: it comes to rest', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page } = phone
+  await page.setViewportSize({ width: 390, height: 1400 })
+  await phone.open('todo.html#list')
+  const row = page.getByRole('region', { name: '电脑端待办' }).getByText('来源').first()
+  await row.waitFor()
+  await grow(page, 60)
+  await row.tap()
+  const place = await row.boundingBox()
+  // Written into a style and read from it again, no gap is quite what it was.
+  for (const gap of [40.140625, 36.0625]) await grow(page, 60 - gap)
+  expect((await row.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 1)
+})
+
+test('a heat is saved from the end of a page that was kept long: the teacher sees what comes next', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page } = phone
+  await phone.open(CLASS)
+  await page.getByLabel('随堂测试项目').selectOption('50米跑')
+  await start(page)
+  await page.locator('.m-sw-main', { hasNotText: '00:00' }).waitFor()
+  await page.locator('#sw-lap').tap()
+  await end(page)
+  await page.evaluate('scrollTo(0, document.body.scrollHeight)')
+  await runners(page).last().tap()
+  const place = await runners(page).last().boundingBox()
+  await page.evaluate(() => {
+    const blocks = [...document.querySelectorAll<HTMLElement>('main > *')]
+    blocks.at(0)?.style.setProperty('margin-block-start', '80px')
+    blocks.at(-1)?.style.setProperty('display', 'none')
+  })
+  expect(await runners(page).last().boundingBox()).toEqual(place)
+  await page.getByRole('button', { name: '保存本组 1 人' }).tap()
+  await runners(page).first().waitFor({ state: 'detached' })
+  await expect.poll(async () => (await page.locator('.m-sw-stage').boundingBox())?.y).toBeGreaterThan(0)
 })

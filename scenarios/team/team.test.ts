@@ -65,8 +65,6 @@ test(
     await says(page, '将替换刚才提交的异常 4 人')
     await screenshot('team-all-present')
     await answer(page, '取消')
-    // Once its clock stands still, the page would take the next tap there for the second half of this one.
-    await page.waitForTimeout(700)
 
     const later = Date.now() + 3 * DAY_MS
     await leave()

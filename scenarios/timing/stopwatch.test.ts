@@ -222,11 +222,11 @@ test('a pause moves nothing: the second tap asks for the end, and no student get
 })
 
 test.each([
-  ['class test', 'class.html?c=五年级3班&cid=c503', 280],
-  ['fitness page', FIFTH, 150],
+  ['class test', 'class.html?c=五年级3班&cid=c503', 280, 400],
+  ['fitness page', FIFTH, 150, 0],
 ])(
   'the end is confirmed with a double tap: nobody has a time, and the next tap counts (%s)',
-  async (_, address, pause) => {
+  async (_, address, pause, rest) => {
     const { page, fingers } = await openStopwatch({ size: 'cheap' }, address)
     await start(page, fingers)
     await tap(page, fingers, LEFT)
@@ -236,14 +236,18 @@ test.each([
     // The students stand in two columns, and their gap is in the middle.
     const confirm = { x: x - 50, y }
     const touches: Promise<unknown>[] = []
-    const touch = (where: Point) => touches.push(fingers.down(1, where), fingers.up(1))
-    touch(confirm)
+    const touch = async (where: Point, ms = 0) => {
+      touches.push(fingers.down(1, where))
+      if (ms) await new Promise((next) => setTimeout(next, ms))
+      touches.push(fingers.up(1))
+    }
+    await touch(confirm)
     await new Promise((next) => setTimeout(next, pause))
-    touch(confirm)
+    await touch(confirm, rest)
     await Promise.all(touches)
     await page.waitForTimeout(200)
     await page.getByText('计次 1 · 已绑 0').waitFor()
-    touch({ x: confirm.x, y: y - 70 })
+    await touch({ x: confirm.x, y: y - 70 })
     await page.getByText('计次 1 · 已绑 1').waitFor()
   },
 )

@@ -13,8 +13,8 @@ export function createSheet(page: Document | undefined) {
       if (!page) return resolve(undefined)
       const place = page.createElement('div')
       let tap: Tap | undefined
-      const onLifted = (event: PointerEvent) => {
-        tap = event
+      const onLifted = ({ clientX, clientY, timeStamp }: PointerEvent) => {
+        tap = { clientX, clientY, timeStamp }
       }
       page.addEventListener('pointerup', onLifted, true)
       const close = (key?: string) => {

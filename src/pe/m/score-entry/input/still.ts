@@ -15,6 +15,9 @@ export interface StillOptions {
   always?: boolean | undefined
 }
 
+/** Styles and layout each round in their own way: who mends so little has to mend again, without end. */
+const ROUNDING_PX = 0.1
+
 /** One at a time, the one touched last: two that both keep their place would push each other about without end. */
 let held: HTMLElement | undefined
 
@@ -48,7 +51,10 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
 
   /** `lost`: how much lower the element is now. */
   function putBack(to: number | undefined, lost = 0): void {
-    const tooLow = () => (to === undefined ? 0 : (placeNow() ?? to) - to)
+    const tooLow = () => {
+      const by = to === undefined ? 0 : (placeNow() ?? to) - to
+      return Math.abs(by) < ROUNDING_PX ? 0 : by
+    }
     if (!tooLow()) return
     // What an earlier change left open is filled first.
     if (gapNow() && tooLow() > 0) setGap(Math.max(0, gapNow() - tooLow()))
@@ -58,6 +64,14 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     scrollBy(0, by)
     // At its top the page cannot be scrolled back any more, and no page scrolls by parts of a pixel.
     if (tooLow() < 0 && isWorthAGap(to ?? 0)) setGap(gapNow() - tooLow())
+  }
+
+  /** What was left open at the head of the page is needed no more once the page has been scrolled. */
+  function closeGap(): void {
+    if (!gapNow() || scrollY <= 0) return
+    const before = placeNow()
+    setGap(0)
+    putBack(before)
   }
 
   function afterChange(): void {
@@ -97,6 +111,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     const isInside = element.contains(touched)
     wasTouched ||= isInside
     const isPartner = !!partner && touched.closest(partner) !== null
+    if (isInside) closeGap()
     hold(isInside || (isPartner && (always ? mayHold() : isHeld())))
   }
   /** What a tap elsewhere opens or closes may move it, and what was left open closes; the teacher is looking then. */
@@ -130,7 +145,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
       document.removeEventListener('click', holdSoon, true)
       document.removeEventListener('scroll', follow)
       setGap(0)
-      dropRoom()
+      document.body.style.marginBlockEnd = ''
     },
   }
 }
@@ -152,13 +167,14 @@ function blockOf(element: HTMLElement): HTMLElement {
   return block
 }
 
-/** A page that ends too soon could not be scrolled as far. */
-export function makeRoom(by: number): void {
+/**
+ * A page that ends too soon could not be scrolled as far. The room comes after its end, not into its height: when a
+ * list has gone, nobody is left looking at where it was.
+ */
+function makeRoom(by: number): void {
   const { scrollHeight, clientHeight } = document.documentElement
+  const { style } = document.body
   const missing = scrollY + by + clientHeight - scrollHeight
-  if (by > 0 && missing > 0) document.body.style.minBlockSize = `${scrollHeight + missing}px`
-}
-
-export function dropRoom(): void {
-  document.body.style.minBlockSize = ''
+  if (by > 0 && missing > 0)
+    style.marginBlockEnd = `${(Number.parseFloat(style.marginBlockEnd) || 0) + missing}px`
 }

@@ -1,5 +1,3 @@
-import { dropRoom, makeRoom } from '../../score-entry/input/still.ts'
-
 /**
  * Puts the stopwatch back under the finger after something above it has come or gone. At its head the page cannot be
  * scrolled back any further: there it keeps room until the students are shown.
@@ -7,11 +5,7 @@ import { dropRoom, makeRoom } from '../../score-entry/input/still.ts'
 export function putStopwatchBack(stopwatch: Element, top: number): void {
   const now = () => stopwatch.getBoundingClientRect().top
   keepRoom(0)
-  // Room that was made for an earlier place would stand in the way of the strip's own.
-  dropRoom()
-  const by = now() - top
-  makeRoom(by)
-  scrollBy(0, by)
+  scrollBy(0, now() - top)
   keepRoom(Math.max(0, top - now()))
 }
 
