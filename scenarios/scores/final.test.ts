@@ -22,12 +22,18 @@ async function runHeat(page: Page, laps: number, before?: (lap: number) => Promi
   await endHeat(page)
 }
 
+/** Answers a question. A tap that follows at once in the same place would count as a second one on the answer. */
+async function answer(page: Page, name: string | RegExp): Promise<void> {
+  await page.getByRole('dialog').getByRole('button', { name }).tap()
+  await page.waitForTimeout(400)
+}
+
 async function endHeat(page: Page): Promise<void> {
   const fingers = await fingersOn(page)
   await fingers.down(1, await middleOf(page, '[data-side="right"]'))
   await page.getByRole('dialog').waitFor()
   await fingers.up(1)
-  await page.getByRole('dialog').getByRole('button', { name: /结束/ }).tap()
+  await answer(page, /结束/)
 }
 
 const bind = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}，`) }).tap()
@@ -289,9 +295,7 @@ test('a task offers its own items, and its new revision blocks a draft until its
     .getByRole('dialog')
     .getByText(/^未选学生.*、未选学生/)
     .waitFor()
-  await button(again, '移出并继续录入').tap()
-  await again.getByText('已移出，可以继续录入').waitFor()
-  // No key where that button was: so soon, it would count as a second tap on it.
-  await enter(again, '7.9')
-  await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 7.9')
+  await answer(again, '移出并继续录入')
+  await enter(again, '8.8')
+  await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 8.8')
 }, 90_000)
