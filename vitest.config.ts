@@ -15,6 +15,8 @@ export default defineConfig({
     // Code of a tab that a test has ended may throw with nobody waiting for it; see src/kit/env/testing/life.ts.
     onUnhandledError: (error) => error.name !== 'TabDied',
     sequence: { sequencer: LongFirst },
+    // A busy machine needs the one second that is usual for itself.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,

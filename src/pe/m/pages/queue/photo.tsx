@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
 import { clamp } from '../../../../kit/numbers.ts'
 import { isPhoto } from '../../../../kit/photo/photo-text.ts'
-import { keepStill } from '../../score-entry/input/still.ts'
+import { keepStill } from '../../../../kit/ui/layout/keep-still.ts'
 import type { LineUpPoint } from './view.ts'
 
 interface Props {

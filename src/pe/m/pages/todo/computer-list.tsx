@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
+import { keepStill } from '../../../../kit/ui/layout/keep-still.ts'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
-import { keepStill } from '../../score-entry/input/still.ts'
 import { isTimed } from './list.ts'
 import type { TodoSession } from './session.ts'
 

@@ -1,6 +1,6 @@
 import type { Clock } from '../../../../kit/env/env.ts'
+import { keepStill } from '../../../../kit/ui/layout/keep-still.ts'
 import { revealSave } from './reveal.ts'
-import { keepStill } from './still.ts'
 
 /** How the unit of a project shapes the keypad. */
 export interface ScoreInputSpec {

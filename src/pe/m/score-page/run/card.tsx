@@ -1,7 +1,7 @@
 import { useComputed } from '@preact/signals'
 import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
-import { keepStill, type Stillness } from '../../score-entry/input/still.ts'
+import { keepStill, type Stillness } from '../../../../kit/ui/layout/keep-still.ts'
 import { ownTiming } from '../../timing/stopwatch/record.ts'
 import type { StateChange } from '../../timing/stopwatch/shared.ts'
 import { openTiming, PE_SW } from '../../timing/stopwatch/stopwatch.ts'

@@ -1,4 +1,4 @@
-import type { Stop } from '../../../../kit/env/env.ts'
+import type { Stop } from '../../env/env.ts'
 
 export interface Stillness {
   /** Makes a change to the page, under which the element keeps its place on the screen. */
@@ -49,7 +49,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     blockOf(element).style.marginBlockStart = size ? `${size}px` : ''
   }
 
-  /** `lost`: how much lower the element is now. */
+  /** `lost`: how much shorter the element has become. */
   function putBack(to: number | undefined, lost = 0): void {
     const tooLow = () => {
       const by = to === undefined ? 0 : (placeNow() ?? to) - to
