@@ -29,15 +29,24 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
   await inLayer(page, '撤销两分').tap()
   await says(page, '已撤销一笔两分')
   await says(page, '2 : 0')
-  await inLayer(page, '关闭').tap()
 
   const members = () => cloud.withWorld(({ db }) => db(matchMembers).all())
+  const match = `/matches/${members()[0]?.matchId}`
+  await page.route(`**${match}`, (read) => read.abort())
+  cloud.control.dropNextReply(`${match}/events`)
+  const unread = page.waitForEvent('requestfailed', (request) => request.url().endsWith(match))
+  await inLayer(page, /^\d\s*两分$/).tap()
+  await unread
+  await page.unroute(`**${match}`)
+  await says(page, '4 : 0')
+  await inLayer(page, '关闭').tap()
+
   const wentOn = Date.now()
   await button(page, '上场时间').tap()
   await page.clock.setFixedTime(wentOn)
   await button(page, /^上场$/).tap()
   await page.clock.setFixedTime(wentOn + 95_000)
-  cloud.control.dropNextReply(`/matches/${members()[0]?.matchId}/play-time`)
+  cloud.control.dropNextReply(`${match}/play-time`)
   await button(page, '换下').tap()
   await says(page, /已保留，请核对待确认提交/)
   await phone.goTo('/packages/pendingRecords/index')

@@ -11,16 +11,8 @@ import type { Current } from '../identity/people.ts'
 import type { Changes } from '../vault/contents.ts'
 import { vaultKey } from '../vault/keys.ts'
 import type { TrainingVault } from '../vault/vault.ts'
-import {
-  correctionsBefore,
-  corrects,
-  isCompleteReceipt,
-  isIntentPath,
-  itemsLeft,
-  type Receipt,
-  type RecordIntent,
-  readIntent,
-} from './intent.ts'
+import { isCompleteReceipt, isIntentPath, type Receipt, type RecordIntent, readIntent } from './intent.ts'
+import { correctionsBefore, isOvertaken, olderWithout, undoneAnew } from './overlapping-batches.ts'
 import { describeRecordFailure, isRejectedBeforeCommit } from './record-failure.ts'
 import type { ScoreItem } from './score-attempts.ts'
 
@@ -105,37 +97,11 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     return readIntent(key, JSON.stringify({ operationId, path, payload, createdAt }))
   }
 
-  const newerThan = ({ createdAt }: RecordIntent) =>
-    pendingRecordIntents().filter((waiting) => waiting.createdAt > createdAt)
+  const newId = () => newOperationId(env.random)
 
-  /** The cloud's first reply then says nothing about its rows any more. */
-  const isOvertaken = (intent: RecordIntent) =>
-    attempt(() => newerThan(intent).some((newer) => itemsLeft(intent, newer)))
-
-  /**
-   * The rows that the cloud has now leave the older batches: it refuses an older form of one, and the whole batch with
-   * it. As old as the booked batch is only what another receipt left of it while it was under way.
-   */
-  function olderWithout(booked: RecordIntent): Changes {
-    const changes: Record<string, string | null> = {}
-    for (const waiting of pendingRecordIntents()) {
-      const items = waiting.createdAt <= booked.createdAt ? itemsLeft(waiting, booked) : undefined
-      if (!items) continue
-      changes[waiting.key] = null
-      if (items.length === 0) continue
-      const { path, payload, createdAt } = waiting
-      const operationId = newOperationId(env.random)
-      const rest = { operationId, path, payload: { ...payload, items }, createdAt }
-      changes[prefix() + operationId] = JSON.stringify(rest)
-    }
-    return changes
-  }
-
-  /** A newer batch may be booked already. Under its old operation id the cloud would not do again what this one undoes. */
-  function renewUndone(intent: RecordIntent): void {
-    for (const newer of newerThan(intent).filter((waiting) => corrects(intent, waiting))) {
-      storage.setItem(newer.key, JSON.stringify({ ...newer, operationId: newOperationId(env.random) }))
-    }
+  function newPlace(): Pick<RecordIntent, 'key' | 'operationId'> {
+    const operationId = newId()
+    return { operationId, key: prefix() + operationId }
   }
 
   async function post(intent: RecordIntent): Promise<Receipt> {
@@ -148,7 +114,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
 
   async function send(intent: RecordIntent, guard?: () => void, settle = storage.setItems): Promise<Receipt> {
     const { key } = intent
-    attempt(() => renewUndone(intent))
+    attempt(() => storage.setItems(undoneAnew(intent, pendingRecordIntents(), newId)))
     await vault.flushTrainingStorage()
     guard?.()
     const text = isOwn(intent) ? storage.getItem(key) : null
@@ -156,7 +122,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     // It may have another operation id by now than in the caller's list.
     const held = readIntent(key, text)
     const reply = await post(held)
-    settle({ ...attempt(() => olderWithout(held)), [key]: null })
+    settle({ ...attempt(() => olderWithout(held, pendingRecordIntents(), newPlace)), [key]: null })
     try {
       await vault.flushTrainingStorage()
     } catch (error) {
@@ -181,10 +147,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     return running
   }
 
-  /**
-   * The cloud takes a correction only of what it holds, and that may still wait here itself. So the corrections before
-   * it go out again first. Each goes alone: what else was in its batch may have been cleared or corrected since.
-   */
+  /** What it corrects may still wait here itself: then that goes out first. */
   async function sendWithEarlier(intent: RecordIntent, guard: () => void, settle?: Write): Promise<Receipt> {
     try {
       return await retryRecordIntent(intent, guard, settle)
@@ -204,7 +167,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
   async function sendAlone(intent: RecordIntent, item: ScoreItem): Promise<void> {
     const payload = { ...intent.payload, items: [item] }
     try {
-      await post({ ...intent, payload, operationId: newOperationId(env.random) })
+      await post({ ...intent, payload, operationId: newId() })
     } catch (error) {
       if (!isRejectedBeforeCommit(error)) throw error
     }
@@ -242,8 +205,8 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     if (!sameTeacher()) throw new Error('账号或学校已改变，请返回原学校核对')
 
     const known = stored(key)
-    const operationId = newOperationId(env.random)
-    const intent = known && !isOvertaken(known) ? known : newIntent(key, operationId, path, payload, TOO_MANY)
+    const overtaken = known && attempt(() => isOvertaken(known, pendingRecordIntents()))
+    const intent = known && !overtaken ? known : newIntent(key, newId(), path, payload, TOO_MANY)
     store({ [key]: JSON.stringify(intent) })
     try {
       return await sendWithEarlier(intent, guard, settle)

@@ -1,10 +1,11 @@
-import { useLayoutEffect, useState } from 'preact/hooks'
+import { useLayoutEffect } from 'preact/hooks'
 import { Button } from '../../../../kit/ui/controls/button.tsx'
 import { Notice, Wait } from '../../../../kit/ui/status/notice.tsx'
 import { type SchoolScope, useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
+import { useOnScreen } from '../../../page-kit/use/on-screen.ts'
 import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { stopwatchKey } from '../../../records/stopwatch-rounds.ts'
-import { useLaterShow, usePageHide } from '../../../runtime/page/life.ts'
+import { useLaterShow } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { TeamContextBar } from '../../../widgets/team/context-bar.tsx'
 import { createWatch, type Watch } from './session.ts'
@@ -24,7 +25,7 @@ export function Stopwatch() {
   const scope = useSchoolScope(true)
   const offline = useOfflineRounds(scope)
   const watch = useWatch(scope, offline.chosen.value)
-  const visible = useVisible()
+  const visible = useOnScreen()
   const timing = watch.restored.value && !offline.relinking
   const toAccount = (
     <Button look="small" onPress={host.openNativeAccount}>
@@ -80,15 +81,4 @@ function useWatch(scope: SchoolScope, offlineKey: string): Watch {
   useLayoutEffect(watch.roster.fixWhenKnown, [watch])
   useLaterShow(watch.comeBack)
   return watch
-}
-
-function useVisible(): boolean {
-  const { page } = useTraining().env
-  const [shown, setShown] = useState(page.visible)
-  const [left, setLeft] = useState(false)
-  useLaterShow(() => setShown(true))
-  usePageHide(() => setShown(false))
-  useLayoutEffect(() => page.on('pagehide', () => setLeft(true)), [page])
-  useLayoutEffect(() => page.on('pageshow', () => setLeft(false)), [page])
-  return shown && !left
 }

@@ -8,6 +8,7 @@ import type { MatchRecord, MatchSide } from '../../../api/endpoints/matches.ts'
 import { matchCapability } from '../../../catalogue/match-capability.ts'
 import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useTrainingDraft } from '../../../page-kit/use/draft.ts'
+import { useOnScreen } from '../../../page-kit/use/on-screen.ts'
 import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { usePageHide, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
@@ -49,6 +50,7 @@ function useMatchSession(matchId: string): MatchSession {
   const services = useTraining()
   const scope = useSchoolScope()
   const vaultOpen = useTrainingStorage()
+  const onScreen = useOnScreen()
   const owner = { userId: scope.userId ?? '', schoolId: scope.schoolId ?? '' }
   const session = useUntilReplaced(
     (inUse) => createMatchSession(services, owner, matchId, () => inUse() && scope.current()),
@@ -59,6 +61,7 @@ function useMatchSession(matchId: string): MatchSession {
     void session.load()
     if (scope.current()) void services.store.fetchAthletes()
   }, [session])
+  useLayoutEffect(() => (onScreen ? session.keepReading() : undefined), [session, onScreen])
   // A stint ends with every way off the page, while the vault is still open to take it.
   useTrainingDraft(session.settleEveryone)
   usePageHide(session.settleEveryone)

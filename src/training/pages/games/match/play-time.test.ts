@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createOverlays } from '../../../runtime/overlays/overlays.ts'
+import { refusal } from '../../../testing/small-cloud.ts'
 import { trainingPhone } from '../../../testing/test-training.ts'
 import { createPlayTimeTracker } from './play-time.ts'
 import { createMatchSession } from './session.ts'
@@ -59,23 +60,52 @@ test('a stint that a renewed link cut off is booked as long as it was, and the c
   ])
 })
 
-test('an event or its undoing whose reply was lost is in the count before the next tap', async () => {
+test('an event or its undoing whose reply was lost is in the count as soon as the cloud can be read', async () => {
   const world = trainingPhone()
+  const { clock } = world.phone
   let points = 0
-  const lose = (change: number) => () => {
-    points += change
+  let trouble: (() => Response) | undefined
+  const noNetwork = () => {
     throw new TypeError('Failed to fetch')
   }
-  world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live', points } })
+  const lose = (change: number) => () => {
+    points += change
+    return noNetwork()
+  }
+  world.cloud.routes['GET /matches/m1'] = () => trouble?.() ?? { data: { id: 'm1', status: 'live', points } }
   world.cloud.routes['POST /matches/m1/events'] = lose(2)
   world.cloud.routes['DELETE /matches/m1/events'] = lose(-2)
   const training = await world.launch()
   const overlays = createOverlays(training.env.clock)
   const owner = { userId: 'a1', schoolId: 's1' }
   const session = createMatchSession({ ...training, overlays }, owner, 'm1', () => true)
+  const shown = () => session.match.value.value
+  const reads = () => world.cloud.count('GET /matches/m1')
   for (const [change, count] of [[session.record, 2] as const, [session.undo, 0] as const]) {
-    await world.phone.clock.until(change('x', 'pts2'))
-    expect(session.match.value.value).toMatchObject({ points: count })
+    await clock.until(change('x', 'pts2'))
+    expect(shown()).toMatchObject({ points: count })
     expect(overlays.shown.toast.value?.text).toContain('重试')
   }
+
+  const leave = session.keepReading()
+  trouble = noNetwork
+  await clock.until(session.record('x', 'pts2'))
+  await clock.advance(9000)
+  expect([shown(), overlays.shown.toast.value]).toMatchObject([{ points: 0 }, undefined])
+  trouble = undefined
+  await clock.advance(2000)
+  expect(shown()).toMatchObject({ points: 2 })
+
+  const quiet = reads()
+  await clock.advance(9000)
+  expect(reads()).toBe(quiet)
+  trouble = () => refusal(503)
+  await clock.until(session.load())
+  await clock.advance(9000)
+  expect(reads()).toBe(quiet + 1)
+  trouble = noNetwork
+  await clock.until(session.load())
+  leave()
+  await clock.advance(9000)
+  expect(reads()).toBe(quiet + 2)
 })

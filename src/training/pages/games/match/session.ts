@@ -1,5 +1,7 @@
-import type { ReadonlySignal } from '@preact/signals'
+import { effect, type ReadonlySignal } from '@preact/signals'
+import type { Stop } from '../../../../kit/env/env.ts'
 import type { MatchRecord, MatchSide } from '../../../api/endpoints/matches.ts'
+import { isApiError } from '../../../api/errors.ts'
 import { type Current, isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { createLoadSlot, createWriteSlot, type Loaded } from '../../../page-kit/slots.ts'
@@ -14,6 +16,11 @@ export interface MatchSession {
   court: Court
   adding: ReadonlySignal<boolean>
   load(): Promise<void>
+  /**
+   * Runs while the match is on the screen: after a read without a network it reads again until the cloud answers. What
+   * was sent before may have been counted, and a coach who does not see that taps again.
+   */
+  keepReading(): Stop
   /** Every call is one event, also while others are on their way. */
   record(athleteId: string, statKey: string): Promise<void>
   undo(athleteId: string, statKey: string): Promise<void>
@@ -28,6 +35,7 @@ export interface MatchSession {
 }
 
 const TAKEN_OFF = '已换下并累计时长'
+const READ_AGAIN_MS = 2000
 
 type Services = Pick<PageServices, 'env' | 'identity' | 'vault' | 'outbox' | 'matchesApi' | 'overlays'>
 
@@ -37,7 +45,7 @@ export function createMatchSession(
   matchId: string,
   current: Current,
 ): MatchSession {
-  const { identity, matchesApi, overlays } = services
+  const { env, identity, matchesApi, overlays } = services
   const { send } = toldCalls(overlays, current)
   const reads = createLoadSlot<MatchRecord | undefined>(current)
   const additions = createWriteSlot(current)
@@ -57,6 +65,12 @@ export function createMatchSession(
     court,
     adding: additions.busy,
     load,
+    // Every read that begins is a new state and ends the wait, so a tap's own read never has a second one behind it.
+    keepReading: () =>
+      effect(() => {
+        const { value, error } = reads.state.value
+        return value && isOutOfReach(error) ? env.clock.after(READ_AGAIN_MS, loadSilently) : undefined
+      }),
     async record(athleteId, statKey) {
       const counted = await send(matchesApi.addEvent(matchId, athleteId, statKey), '记录失败')
       await (counted ? load() : loadSilently())
@@ -106,3 +120,5 @@ export function createMatchSession(
     },
   }
 }
+
+const isOutOfReach = (error: unknown) => isApiError(error) && error.status === 0 && error.retryable
