@@ -33,8 +33,8 @@ export interface SubmitOptions {
 }
 
 /**
- * Scores and play time: stored, saved, sent under one operation id however often, gone only with a receipt. A score may
- * also go with the receipt for a newer form of it; what is left of its batch then waits under an operation id of its own.
+ * Scores and play time: stored and saved before they are sent, and sent again under the same operation id, so that they
+ * count once. Only batches with the same scores change each other's ids and rows (`overlapping-batches.ts`).
  */
 export interface RecordIntentOutbox {
   /** The same content again is the same submission, for as long as it waits and no newer one has its scores. */

@@ -4,8 +4,8 @@
  * - It knows a row by its `clientRecordId`. An unknown row is added; one with the content that it holds is skipped.
  * - Any other content is a correction. It is taken only where `previousContent` is what the cloud holds; if not, the
  *   whole batch is refused as a conflict, and nothing of it is booked.
- * - A batch that comes again under its operation id gets its first reply again, and changes nothing: whatever was
- *   booked in between.
+ * - A booked batch that comes again under its operation id gets its first reply again, and changes nothing: whatever
+ *   was booked in between. One that was refused is tried anew.
  */
 import { listOf } from '../../kit/plain-data.ts'
 import type { Changes } from '../vault/contents.ts'
