@@ -43,15 +43,20 @@ export function buildHeaderMapGeneric(
   const allSubHeads = below.flatMap((word, col) => (isSubHeadWord(word) ? [{ col, word }] : []))
   const colOf: HeaderMap = {}
   const anchors = readHeaderRow(header, colOf)
+  const totals = anchors.filter(({ opens, header }) => opens === 'total' && !isPaired(header))
+  // A lone "得分" is the total only where no other header says that it is, and first the one that stands behind it.
+  const turnOf = ({ opens, header, col }: Anchor) => {
+    if (opens !== 'total' || !isPaired(header)) return 0
+    return totals.some((total) => total.col < col && col - total.col <= PAIR_REACH) ? 1 : 2
+  }
   const groups = anchors.map((anchor, i) => {
     const end = anchors[i + 1]?.col ?? header.length
-    return { anchor, subHeads: allSubHeads.filter(({ col }) => col >= anchor.col && col < end) }
+    const subHeads = allSubHeads.filter(({ col }) => col >= anchor.col && col < end)
+    return { anchor, subHeads, turn: turnOf(anchor) }
   })
 
   let anyTwo = false
-  // A lone "得分" is the total only where no other header says that it is.
-  const isLone = ({ anchor }: (typeof groups)[number]) => anchor.opens === 'total' && isPaired(anchor.header)
-  for (const { anchor, subHeads } of [...groups.filter((one) => !isLone(one)), ...groups.filter(isLone)]) {
+  for (const { anchor, subHeads } of groups.sort((one, other) => one.turn - other.turn)) {
     const { opens, col } = anchor
     if (opens === 'total') anyTwo = mapTotal(colOf, anchor, subHeads) || anyTwo
     else if (opens === 'unknown') anyTwo ||= subHeads.length > 0

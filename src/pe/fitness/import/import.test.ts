@@ -150,6 +150,20 @@ test.each([
     total: OWN_TOTAL,
     skipped: '第6列「名次」——',
   },
+  {
+    layout: 'a lone grade before that of the total',
+    rows: ['姓名 肺活量 肺活量得分 等级 总分 等级', '王浩 2000 90 优秀 68.5 及格'],
+    items: { vital_capacity_ml: { raw: 2000 } },
+    total: OWN_TOTAL,
+    skipped: '第3列「肺活量得分」、第4列「等级」——',
+  },
+  {
+    layout: 'a lone score before that of the total',
+    rows: ['姓名 肺活量 肺活量评价 得分 总评 名次 得分', '王浩 2000 优秀 90 及格 3 68.5'],
+    items: { vital_capacity_ml: { raw: 2000 } },
+    total: { single: { score: 68.5 } },
+    skipped: '第3列「肺活量评价」、第4列「得分」、第5列「总评」、第6列「名次」——',
+  },
 ])("in a school's own layout every score stays with its item: $layout", (one) => {
   const cells = one.rows.map((row) => row.split(' ').map((cell) => (cell === '-' ? null : cell)))
   const { records, warnings } = FitCore.parseGradeSheet(workbookOf('五年级1班', cells), '五年级1班', {

@@ -17,7 +17,7 @@ const ways = {
     const sent = (type: string) => world.computer.inbox.records().filter((record) => record.type === type)
     return {
       world,
-      open: () => openTeam(world),
+      open: (isTiming = false) => openTeam(world, undefined, isTiming),
       absent: () =>
         Object.fromEntries(
           sent('team_attend').map(({ data }) => {
@@ -37,7 +37,7 @@ const ways = {
     cloud.withWorld(({ db }) => db(records).removeWhere(() => true))
     return {
       world,
-      open,
+      open: (isTiming = false) => open({ isTiming }),
       absent: () => {
         const rows = stored().filter(({ status }) => status === 'absent')
         const on = (day: string) => rows.filter(({ date }) => date === day).map(({ athleteId }) => athleteId)
@@ -100,16 +100,19 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
     expect(results()).toEqual([[name === 'computer' ? first : today(), 14.2]])
   })
 
-  test('results of another event that wait are shown first, and named by what they refuse', async () => {
+  test('results of another event that wait are named by what they refuse, and shown first the next day', async () => {
     const { world, open, enter, session, said } = await afternoon()
+    const shown = async (isTiming = false) => (await open(isTiming)).session.work.value.event
     session.choices.chooseTab('record')
+    if (name === 'computer') session.choices.chooseDate('2026-07-05')
     session.editor.chooseEvent('lj')
     enter(0, '4.1')
     session.editor.chooseEvent('100m')
     session.choices.chooseTab('attend')
     expect(said()).toContain('（跳远），请先提交')
+    expect(await shown()).toBe('100m')
     world.phone.clock.setWall(world.phone.clock.now() + 16 * HOUR_MS)
-    expect((await open()).session.work.value.event).toBe('lj')
+    expect([await shown(true), await shown()]).toEqual(['100m', 'lj'])
   })
 
   test('leftover marks are cleared in the morning, before the roll of that day', async () => {

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import { records } from '../../../../../../stand-ins/cloud/training/tables.ts'
 import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
 import { coach } from '../testing/open-team.ts'
 
 const BATCH = '/attendance/batch-session-v2'
+const HOUR_MS = 3_600_000
 
 test('no earlier request is offered while a correction of it is unconfirmed', async () => {
   const { open, control, stored } = await coach()
@@ -38,7 +40,7 @@ test('a draft keeps its half of the day only while it holds work', async () => {
   const { world, open, stored } = await coach()
   const morning = await open()
   morning.session.marking.toggleAttend(morning.member(0))
-  await world.phone.clock.advance(6 * 3_600_000)
+  await world.phone.clock.advance(6 * HOUR_MS)
   await (await open()).session.sending.submitAll()
   expect([...new Set(stored().map(({ session }) => session))]).toEqual(['morning'])
   expect((await open()).session.work.value.attSession).toBe('afternoon')
@@ -48,7 +50,7 @@ test('a page left open from the morning takes the afternoon’s attendance in th
   const { world, open } = await coach()
   const { tab, session } = await open()
   tab.hide()
-  await world.phone.clock.advance(6 * 3_600_000)
+  await world.phone.clock.advance(6 * HOUR_MS)
   tab.show()
   await world.phone.clock.advance(1000)
   expect(session.work.value.attSession).toBe('afternoon')
@@ -57,16 +59,46 @@ test('a page left open from the morning takes the afternoon’s attendance in th
 test('all present whose reply was lost holds the page no longer than its day', async () => {
   const { world, open, control } = await coach()
   const { clock } = world.phone
-  clock.setWall(clock.now() + 6 * 3_600_000)
+  clock.setWall(clock.now() + 6 * HOUR_MS)
   const { tab, session } = await open()
   control.dropNextReply(BATCH)
   await session.sending.submitAll()
   expect(session.work.value.attRetry).not.toBeNull()
   tab.hide()
-  clock.setWall(clock.now() + 18 * 3_600_000)
+  clock.setWall(clock.now() + 18 * HOUR_MS)
   tab.show()
   await clock.advance(1000)
   expect([session.work.value.attSession, session.work.value.attRetry]).toEqual(['morning', null])
+})
+
+test('results that were taken back keep no half of the day, and are booked once', async () => {
+  const { world, open, control, cloud, posts } = await coach()
+  const { clock } = world.phone
+  const results = () => cloud.withWorld(({ db }) => db(records).all())
+  cloud.withWorld(({ db }) => db(records).removeWhere(() => true))
+  clock.setWall(clock.now() + 6 * HOUR_MS)
+  const first = await open()
+  first.session.choices.chooseTab('record')
+  first.enter(0, '14.8')
+  control.dropNextReply('/records/batch')
+  await first.session.sending.submitAll()
+  first.session.editor.undoRecent()
+  first.session.choices.chooseTab('attend')
+  expect([first.session.work.value.attSession, results().length]).toEqual(['afternoon', 1])
+
+  first.tab.hide()
+  clock.setWall(clock.now() + 18 * HOUR_MS)
+  first.tab.show()
+  await clock.advance(1000)
+  expect(first.session.work.value.attSession).toBe('morning')
+  first.session.choices.chooseTab('record')
+  await clock.advance(6 * HOUR_MS)
+
+  const { session, enter } = await open()
+  expect(session.work.value.attSession).toBe('afternoon')
+  enter(0, '14.8')
+  await session.sending.submitAll()
+  expect([posts(), results().length]).toEqual([2, 1])
 })
 
 test('a session of another school is removed before anything is read with it', async () => {

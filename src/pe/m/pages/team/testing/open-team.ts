@@ -16,12 +16,12 @@ export const PAGE = 'https://localhost/pe/m/team.html'
 type Opened = Awaited<ReturnType<typeof openAnyPage>>
 
 /** The page for the computer, in a tab of its own. */
-export async function openTeam(world: World, search = '?mode=local') {
+export async function openTeam(world: World, search = '?mode=local', isTiming = false) {
   const { tab, parts } = await openAnyPage(world, PAGE + search)
   const life = { ...parts.life, config: await world.run(parts.hub.getConfig(true)) }
   const channel = await world.run(openComputerChannel({ ...parts, life }))
   parts.hub.mountChrome()
-  return pageOver({ tab, parts: { ...parts, life } }, channel)
+  return pageOver({ tab, parts: { ...parts, life } }, channel, isTiming)
 }
 
 /** A phone at nine in the morning, on a day that the cloud has no marks of yet. */
@@ -48,25 +48,26 @@ interface CloudSigning {
   /** Events that the cloud does not take today. */
   without?: string[]
   school?: string
+  isTiming?: boolean
 }
 
 /** The page for the cloud, signed in with this token. */
 export async function openCloudTeam(
   world: World,
   token: string,
-  { without = [], school = 's1' }: CloudSigning = {},
+  { without = [], school = 's1', isTiming = false }: CloudSigning = {},
 ) {
   const opened = await openAnyPage(world, PAGE)
   const cloud = createTeamCloud({ ...opened.tab.env, app: () => undefined })
   cloud.setSession(token, school, 0, 'a1')
   const channel = await openCloudChannel({ ...opened.parts, cloud })
   const events = channel.events.filter((event) => !without.includes(event))
-  return { ...pageOver(opened, { ...channel, events }), cloud }
+  return { ...pageOver(opened, { ...channel, events }, isTiming), cloud }
 }
 
-function pageOver({ tab, parts }: Opened, channel: Channel) {
+function pageOver({ tab, parts }: Opened, channel: Channel, isTiming: boolean) {
   const place = placeOf(tab.env.page.address(), channel.teams, parts.life.config)
-  const stopwatch = { isOpen: () => false, lastResult: () => null }
+  const stopwatch = { isOpen: () => isTiming, lastResult: () => null }
   const questions: string[] = []
   const hub = {
     async sheet(_: string, actions: readonly SheetAction[]) {

@@ -10,25 +10,27 @@ export interface Circumstances {
   now: number
   channel: Pick<Channel, 'byHalfDay' | 'events'>
   recentEvents: readonly string[]
+  isTiming: boolean
 }
 
 /** The work as the page opens with it, and what the teacher should know about it. */
 export function arrive(
   restored: TeamWork | undefined,
   place: Place,
-  { now, channel, recentEvents }: Circumstances,
+  circumstances: Circumstances,
 ): { work: TeamWork; notice: string } {
+  const { now, channel } = circumstances
   const today = localDate({ now: () => now })
   const asked = isDate(place.date) ? place.date : undefined
   const kept = restored && hasWork(restored) ? restored : undefined
   // Only work belongs to a day: an empty draft must not book next week's training on it.
-  const { event, eventChosen, tab, sentCalls } = restored ?? freshWork(today)
-  const work = kept ?? { ...freshWork(asked ?? today), event, eventChosen, tab, sentCalls }
+  const { event, eventChosen, tab, cloudRetry, sentCalls } = restored ?? freshWork(today)
+  const work = kept ?? { ...freshWork(asked ?? today), event, eventChosen, tab, cloudRetry, sentCalls }
   if (place.task) return { work: underTask(work, place.task), notice: '' }
 
   const date = channel.byHalfDay ? today : work.date || today
   const sessionId = kept || channel.byHalfDay ? work.sessionId : defaultSessionId(place.team, date, now)
-  const opened = { ...work, date, sessionId, event: firstEvent(work, channel.events, recentEvents) }
+  const opened = { ...work, date, sessionId, event: firstEvent(work, circumstances) }
   if (isSessionGone(place.team, opened)) {
     return { work: opened, notice: '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新' }
   }
@@ -52,12 +54,22 @@ function underTask(work: TeamWork, task: NonNullable<Place['task']>): TeamWork {
   }
 }
 
-/** What waits is shown first: out of sight it would keep the page on its day, and other results would join it there. */
-function firstEvent(work: TeamWork, offered: readonly string[], recent: readonly string[]): string {
-  const waiting = eventsWithInput(work).filter((key) => offered.includes(key))
-  if (waiting[0]) return waiting.includes(work.event) ? work.event : waiting[0]
-  const { pending, rawValue } = shownList(work)
-  const isOpen = !work.eventChosen && pending.length === 0 && rawValue === ''
-  const event = (isOpen && recent.find((key) => offered.includes(key))) || work.event
-  return offered.includes(event) ? event : (offered[0] ?? '100m')
+/**
+ * Results of an earlier day are shown first: out of sight they would keep the page there, and others would join them.
+ * Nothing takes the event from whoever has just gone on to it, or is timing it.
+ */
+function firstEvent(work: TeamWork, { now, channel, recentEvents, isTiming }: Circumstances): string {
+  const isOffered = (key: string) => channel.events.includes(key)
+  const midnight = new Date(now).setHours(0, 0, 0, 0)
+  const leftBehind = () =>
+    [...work.lists.keys()].find(
+      (key) => isOffered(key) && work.lists.get(key)?.pending.some(({ at }) => at < midnight),
+    )
+  const isFree = !eventsWithInput(work).includes(work.event)
+  const isEarlier = work.date < localDate({ now: () => now })
+  const event =
+    (isFree && isEarlier && !isTiming && leftBehind()) ||
+    (isFree && !work.eventChosen && recentEvents.find(isOffered)) ||
+    work.event
+  return isOffered(event) ? event : (channel.events[0] ?? '100m')
 }

@@ -17,9 +17,10 @@ export interface SheetDeps {
   drafts: FormDrafts
   life: Pick<PageLife, 'binding'>
   channel: Channel
+  stopwatch: { isOpen(): boolean }
 }
 
-export function openSheet({ env, drafts, life, channel }: SheetDeps, place: Place): Sheet {
+export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, place: Place): Sheet {
   const { team, task } = place
   const stamp: DraftStamp = {
     taskRevision: task?.revision ?? null,
@@ -43,6 +44,7 @@ export function openSheet({ env, drafts, life, channel }: SheetDeps, place: Plac
     now: env.clock.now(),
     channel,
     recentEvents: readRecentEvents(env),
+    isTiming: stopwatch.isOpen(),
   })
   const draft = openDraft(env, drafts, {
     ...form,

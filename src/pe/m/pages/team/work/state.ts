@@ -115,9 +115,9 @@ export const hasInput = (work: TeamWork): boolean => work.marks.size > 0 || even
 export const withdrawnEvents = (work: TeamWork, offered: readonly string[]): string[] =>
   eventsWithInput(work).filter((event) => !offered.includes(event))
 
-/** Whether anything would be lost with this draft. */
-export const hasWork = ({ marks, lists, attRetry, cloudRetry }: TeamWork): boolean =>
-  marks.size > 0 || [...lists.values()].some(hasResults) || attRetry !== null || cloudRetry !== null
+/** Whether anything waits here. `cloudRetry` alone does not: it is kept for results that are entered again. */
+export const hasWork = ({ marks, lists, attRetry }: TeamWork): boolean =>
+  marks.size > 0 || [...lists.values()].some(hasResults) || attRetry !== null
 
 /** The work without what its shown tab has sent. The lists of other events stay. */
 export function afterSending(work: TeamWork): TeamWork {
