@@ -23,8 +23,8 @@ export interface DeskDeps {
   life: PageLife
   channel: Channel
   stopwatch: {
-    /** A round is started, and neither stopped nor discarded. */
-    isOpen(): boolean
+    /** A round is started, and neither stopped nor discarded. With `keys`, one whose key begins so. */
+    isOpen(keys?: string): boolean
     lastResult(): { key: string; ms: number; at: number } | null
   }
 }

@@ -17,7 +17,7 @@ const ways = {
     const sent = (type: string) => world.computer.inbox.records().filter((record) => record.type === type)
     return {
       world,
-      open: (isTiming = false) => openTeam(world, undefined, isTiming),
+      open: (timing = '') => openTeam(world, undefined, timing),
       absent: () =>
         Object.fromEntries(
           sent('team_attend').map(({ data }) => {
@@ -37,7 +37,7 @@ const ways = {
     cloud.withWorld(({ db }) => db(records).removeWhere(() => true))
     return {
       world,
-      open: (isTiming = false) => open({ isTiming }),
+      open: (timing = '') => open({ timing }),
       absent: () => {
         const rows = stored().filter(({ status }) => status === 'absent')
         const on = (day: string) => rows.filter(({ date }) => date === day).map(({ athleteId }) => athleteId)
@@ -102,7 +102,7 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
 
   test('results of another event that wait are named by what they refuse, and shown first the next day', async () => {
     const { world, open, enter, session, said } = await afternoon()
-    const shown = async (isTiming = false) => (await open(isTiming)).session.work.value.event
+    const shown = async (timing = '') => (await open(timing)).session.work.value.event
     session.choices.chooseTab('record')
     if (name === 'computer') session.choices.chooseDate('2026-07-05')
     session.editor.chooseEvent('lj')
@@ -112,7 +112,17 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
     expect(said()).toContain('（跳远），请先提交')
     expect(await shown()).toBe('100m')
     world.phone.clock.setWall(world.phone.clock.now() + 16 * HOUR_MS)
-    expect([await shown(true), await shown()]).toEqual(['100m', 'lj'])
+    expect([await shown('team:team-track:100m'), await shown('fitness:class-1:run_50m_s')]).toEqual([
+      '100m',
+      'lj',
+    ])
+
+    const next = await open()
+    next.session.editor.chooseEvent('100m')
+    // The cloud's drafts go on with the day.
+    if (name === 'cloud') expect(await shown()).toBe('100m')
+    next.enter(0, '13.9')
+    expect(await shown()).toBe('100m')
   })
 
   test('leftover marks are cleared in the morning, before the roll of that day', async () => {

@@ -24,7 +24,10 @@ import { createSession } from './session.ts'
 const env = browserEnv()
 const parts = { env, hub: MHUB, drafts: MFORM }
 const stopwatch = {
-  isOpen: () => openTiming.value !== null && !('foreignScope' in openTiming.value),
+  isOpen(keys = '') {
+    const timing = openTiming.value
+    return timing !== null && !('foreignScope' in timing) && timing.key.startsWith(keys)
+  },
   lastResult: PE_SW.lastResult,
 }
 

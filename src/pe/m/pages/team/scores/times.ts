@@ -5,6 +5,9 @@ import { NO_INPUT, shownList, withList } from '../work/state.ts'
 import { type Editor, rowIndexOf } from './editor.ts'
 import { eventLabel } from './values.ts'
 
+/** Begins the key of every timing of this page. */
+export const TIMING_KEYS = 'team:'
+
 const LIKELY_EVENTS: readonly [belowSeconds: number, event: string][] = [
   [20, '100m'],
   [40, '200m'],
@@ -21,7 +24,7 @@ const predictTimedEvent = (seconds: number) =>
 /** One stop gives one result. A time that is refused stays with the stopwatch, and can be taken later. */
 export function createTimes(desk: Desk, { list, membersOpen }: Editor) {
   const { env, sheet, work, showBlocked } = desk
-  const teamKey = computed(() => `team:${sheet.value.team.id}:`)
+  const teamKey = computed(() => `${TIMING_KEYS}${sheet.value.team.id}:`)
   const timingKey = computed(() => teamKey.value + work.value.event)
 
   const applyStopwatchTime = (ms: number) => {

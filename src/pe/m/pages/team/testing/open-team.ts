@@ -16,12 +16,12 @@ export const PAGE = 'https://localhost/pe/m/team.html'
 type Opened = Awaited<ReturnType<typeof openAnyPage>>
 
 /** The page for the computer, in a tab of its own. */
-export async function openTeam(world: World, search = '?mode=local', isTiming = false) {
+export async function openTeam(world: World, search = '?mode=local', timing = '') {
   const { tab, parts } = await openAnyPage(world, PAGE + search)
   const life = { ...parts.life, config: await world.run(parts.hub.getConfig(true)) }
   const channel = await world.run(openComputerChannel({ ...parts, life }))
   parts.hub.mountChrome()
-  return pageOver({ tab, parts: { ...parts, life } }, channel, isTiming)
+  return pageOver({ tab, parts: { ...parts, life } }, channel, timing)
 }
 
 /** A phone at nine in the morning, on a day that the cloud has no marks of yet. */
@@ -48,26 +48,30 @@ interface CloudSigning {
   /** Events that the cloud does not take today. */
   without?: string[]
   school?: string
-  isTiming?: boolean
+  /** The key of the open timing. */
+  timing?: string
 }
 
 /** The page for the cloud, signed in with this token. */
 export async function openCloudTeam(
   world: World,
   token: string,
-  { without = [], school = 's1', isTiming = false }: CloudSigning = {},
+  { without = [], school = 's1', timing = '' }: CloudSigning = {},
 ) {
   const opened = await openAnyPage(world, PAGE)
   const cloud = createTeamCloud({ ...opened.tab.env, app: () => undefined })
   cloud.setSession(token, school, 0, 'a1')
   const channel = await openCloudChannel({ ...opened.parts, cloud })
   const events = channel.events.filter((event) => !without.includes(event))
-  return { ...pageOver(opened, { ...channel, events }, isTiming), cloud }
+  return { ...pageOver(opened, { ...channel, events }, timing), cloud }
 }
 
-function pageOver({ tab, parts }: Opened, channel: Channel, isTiming: boolean) {
+function pageOver({ tab, parts }: Opened, channel: Channel, timing: string) {
   const place = placeOf(tab.env.page.address(), channel.teams, parts.life.config)
-  const stopwatch = { isOpen: () => isTiming, lastResult: () => null }
+  const stopwatch = {
+    isOpen: (keys = '') => timing !== '' && timing.startsWith(keys),
+    lastResult: () => null,
+  }
   const questions: string[] = []
   const hub = {
     async sheet(_: string, actions: readonly SheetAction[]) {

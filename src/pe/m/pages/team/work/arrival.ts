@@ -10,6 +10,7 @@ export interface Circumstances {
   now: number
   channel: Pick<Channel, 'byHalfDay' | 'events'>
   recentEvents: readonly string[]
+  /** A timing of this page is open. */
   isTiming: boolean
 }
 
@@ -56,7 +57,7 @@ function underTask(work: TeamWork, task: NonNullable<Place['task']>): TeamWork {
 
 /**
  * Results of an earlier day are shown first: out of sight they would keep the page there, and others would join them.
- * Nothing takes the event from whoever has just gone on to it, or is timing it.
+ * On the day itself the event stays, and so does one that is timed or holds something.
  */
 function firstEvent(work: TeamWork, { now, channel, recentEvents, isTiming }: Circumstances): string {
   const isOffered = (key: string) => channel.events.includes(key)

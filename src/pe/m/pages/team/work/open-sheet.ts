@@ -6,6 +6,7 @@ import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { Channel } from '../channel.ts'
 import type { Place } from '../opening/place.ts'
 import { readRecentEvents } from '../scores/recent-events.ts'
+import { TIMING_KEYS } from '../scores/times.ts'
 import { arrive } from './arrival.ts'
 import { DRAFT_KIND, type DraftStamp, readDraft, writeDraft } from './draft.ts'
 import { restore } from './restore.ts'
@@ -17,7 +18,7 @@ export interface SheetDeps {
   drafts: FormDrafts
   life: Pick<PageLife, 'binding'>
   channel: Channel
-  stopwatch: { isOpen(): boolean }
+  stopwatch: { isOpen(keys?: string): boolean }
 }
 
 export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, place: Place): Sheet {
@@ -44,7 +45,7 @@ export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, 
     now: env.clock.now(),
     channel,
     recentEvents: readRecentEvents(env),
-    isTiming: stopwatch.isOpen(),
+    isTiming: stopwatch.isOpen(TIMING_KEYS),
   })
   const draft = openDraft(env, drafts, {
     ...form,
