@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { localDate } from '../../src/kit/time/local-date.ts'
 import { ARRIVAL, button, chooseExam, enter, FINAL, listed, results, type } from '../support/final-page.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
+import { enlargeText } from '../support/look.ts'
 import { openAfresh, openPairedPhone } from '../support/pairing.ts'
 import { lookAgainUntil } from '../support/receipts.ts'
 
@@ -212,6 +214,30 @@ test('keys that are held still do not undo a scroll when something above them ch
     return [before > 0, scrollY]
   })
   expect(offsets).toEqual([true, 0])
+})
+
+test('on the next day the save button says which day a time is for, and stays with the keys where it was', async () => {
+  const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
+  const { page } = phone
+  await enlargeText(page)
+  await phone.open(FINAL)
+  await enter(page, '8.6')
+  await page.getByText('已录 1 / 45 人').waitFor()
+  const edges = () =>
+    page.evaluate(() =>
+      ['#final-keypad', '#useraw'].flatMap((part) => {
+        const { top, bottom } = document.querySelector(part)?.getBoundingClientRect() ?? new DOMRect()
+        return [Math.round(top), Math.round(bottom)]
+      }),
+    )
+  const before = await edges()
+  const firstDay = localDate(Date, Date.now())
+  await phone.leave()
+  await page.clock.setSystemTime(Date.now() + 86_400_000)
+  await phone.comeBack()
+  await button(page, `保存并下一位（日期 ${firstDay}）`).waitFor()
+  const moved = (await edges()).map((edge, at) => Math.abs(edge - (before[at] ?? 0)))
+  expect(Math.max(...moved)).toBeLessThan(2)
 })
 
 test('one of two namesakes is voided; grades, volume keys, the live grade and the start cue', async () => {

@@ -1,5 +1,6 @@
 import { errorPlace } from '../../shell/errors/banner.ts'
 import { addErrorCard, type ErrorCard } from '../../shell/errors/card.ts'
+import { onUncaughtError } from '../../shell/errors/uncaught.ts'
 
 const lines: string[] = []
 let panel: ErrorCard | undefined
@@ -16,9 +17,7 @@ export function showFinalPageError(detail: string): void {
   panel.details.textContent = lines.join('\n')
 }
 
-addEventListener('error', (event) =>
-  showFinalPageError(`${event.message || '页面错误'} ${errorPlace(event)}`),
-)
+onUncaughtError(window, (error) => showFinalPageError(`${error.message || '页面错误'} ${errorPlace(error)}`))
 addEventListener('unhandledrejection', ({ reason }) => {
   showFinalPageError(`Promise: ${(reason as Partial<Error> | undefined)?.message || reason || '未知错误'}`)
 })

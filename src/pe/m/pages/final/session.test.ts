@@ -367,7 +367,7 @@ test('a sheet that was merely looked at keeps no day; a date that was set outlas
   const world = await pairedPhone()
   const { phone, run } = world
   const page = await openExam(world)
-  const { book, choice, today } = page.session
+  const { book, choice, otherDay } = page.session
   const [sprint, rope = sprint] = book.exam.peek().items
   const tapSomebody = () =>
     run(page.session.entry.assign(pupilsOf({ pupils: page.session.pupils.peek() })(1)))
@@ -377,7 +377,7 @@ test('a sheet that was merely looked at keeps no day; a date that was set outlas
   expect(sheets(page)).toHaveLength(2)
   phone.clock.setWall('2026-09-08T08:00')
   await phone.clock.advance(10_000)
-  expect([today.value, book.sheet.value.date, sheets(page).length]).toEqual(['2026-09-08', '2026-09-08', 1])
+  expect([otherDay.value, book.sheet.value.date, sheets(page).length]).toEqual(['', '2026-09-08', 1])
   choice.switchItem(rope)
   expect(book.sheet.value.date).toBe('2026-09-08')
 

@@ -41,7 +41,8 @@ export interface FinalSession {
   readonly roster: ClassRoster
   readonly exams: readonly Exam[]
   readonly book: Book
-  readonly today: ReadonlySignal<string>
+  /** The day of the open sheet where that is not today; else empty. */
+  readonly otherDay: ReadonlySignal<string>
   readonly sort: ReadonlySignal<StudentSort>
   /** In the order of `sort`. */
   readonly pupils: ReadonlySignal<readonly Pupil[]>
@@ -202,7 +203,7 @@ export function createSession(deps: Deps): FinalSession {
     roster,
     exams,
     book,
-    today,
+    otherDay: computed(() => (book.sheet.value.date === today.value ? '' : book.sheet.value.date)),
     sort,
     pupils,
     standings,

@@ -1,4 +1,5 @@
 import type { Stop } from '../../../../kit/env/env.ts'
+import { onUncaughtError } from './uncaught.ts'
 
 /** What an uncaught error is told by. Any of it may be missing. */
 type PageError = Partial<Pick<ErrorEvent, 'message' | 'filename' | 'lineno'>>
@@ -20,16 +21,14 @@ export function errorPlace({ filename = '', lineno }: Omit<PageError, 'message'>
  * of the page: neither its styles nor its modules.
  */
 export function showErrors(page: Document, errors: EventTarget): Stop {
-  const show = (event: Event) => {
+  return onUncaughtError(errors, (error) => {
     const banner = page.createElement('div')
     banner.setAttribute('role', 'alert')
-    banner.textContent = errorLine(event as ErrorEvent)
+    banner.textContent = errorLine(error)
     banner.style.cssText = look
     const place = page.body ?? page.documentElement
     place.append(banner)
-  }
-  errors.addEventListener('error', show)
-  return () => errors.removeEventListener('error', show)
+  })
 }
 
 // It lies over the way back, and nobody can close it: taps go through.

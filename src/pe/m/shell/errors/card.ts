@@ -1,4 +1,5 @@
 import { errorPlace } from './banner.ts'
+import { onUncaughtError } from './uncaught.ts'
 
 const LONGEST = 200
 const HOME = 'index.html'
@@ -43,7 +44,7 @@ export function installErrorCard(page: Document, view: Window): (message: unknow
 
   globals.__peErrs = errors
   globals.__peShowErr = show
-  view.addEventListener('error', (event) => show(`${event.message || 'error'} ${errorPlace(event)}`))
+  onUncaughtError(view, (error) => show(`${error.message || 'error'} ${errorPlace(error)}`))
   view.addEventListener('unhandledrejection', ({ reason }) => {
     show(`Promise: ${(reason as { message?: unknown } | undefined)?.message ?? reason}`)
   })

@@ -67,8 +67,8 @@ export function EntryHead({ session, place, onSetUp }: Props) {
 
 /** Results keep their sheet on the day of the first, and the field that shows it is folded away. */
 function OtherDay({ session }: SessionProps) {
-  const date = useComputed(() => session.book.sheet.value.date).value
-  return date === session.today.value ? null : <p class="m-muted">日期 {date}</p>
+  const date = session.otherDay.value
+  return date ? <p class="m-muted">日期 {date}</p> : null
 }
 
 function ExamSettings({ session, onChosen }: SessionProps & { onChosen(): void }) {
