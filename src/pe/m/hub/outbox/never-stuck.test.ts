@@ -61,18 +61,19 @@ test.each([true, false])(
   },
 )
 
-test('a phone that is full without its reserve still empties', async () => {
+test('a phone that is full without its reserve still empties, behind a refused record too', async () => {
   const world = hubPhone()
   const { run, phone } = world
   const { hub } = await world.pair()
   phone.network.trouble = () => ({ request: 'failed' })
+  await run(keep(hub, 'classscore', score('stu-unknown')))
   for (const text of ['短', '长'.repeat(2000)]) await run(keep(hub, 'class_note', note(text)))
   await run(hub.flush.flushQueue())
   phone.storage.delete(RESERVE_KEY)
   fill(world)
   phone.network.trouble = () => undefined
   await carryOn(world, (await openPage(world)).hub)
-  expect([statesOf(world), hub.outbox.read()]).toEqual([['committed', 'committed'], []])
+  expect([statesOf(world), hub.outbox.read().length]).toEqual([['failed', 'committed', 'committed'], 1])
 })
 
 test('a page that was killed over the write lock keeps no later one from saving', async () => {

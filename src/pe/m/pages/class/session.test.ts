@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createHub } from '../../hub/create-hub.ts'
 import { createDigests } from '../../hub/link/proof/text-digest.ts'
+import { RECEIPT_PREFIX } from '../../hub/outbox/receipts/store.ts'
 import { hubPhone, testComputer } from '../../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../../hub/transfer/envelope.ts'
 import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
@@ -13,8 +14,11 @@ const DAY_MS = 86_400_000
 async function openTest(world: World, kept: Record<string, string> = {}, address = ADDRESS) {
   const { tab, parts } = await openRecording(world, address, kept)
   const { env, hub } = parts
-  let answer = 'yes'
-  hub.sheet = async () => answer
+  let question = ''
+  hub.sheet = async (title) => {
+    question = title
+    return 'yes'
+  }
   const session = createSession({ ...parts, timing: () => null })
   hub.mountChrome()
   const pupil = pupilsOf(session)
@@ -26,10 +30,7 @@ async function openTest(world: World, kept: Record<string, string> = {}, address
   }
   const shown = () =>
     [...session.standings.value].map(([uid, { shown: score, state }]) => `${uid.slice(-2)} ${score} ${state}`)
-  const answerWith = (key: string) => {
-    answer = key
-  }
-  return { tab, env, hub, session, pupil, enter, shown, answerWith }
+  return { tab, env, hub, session, pupil, enter, shown, asked: () => question }
 }
 
 /** What the computer got, in its order. */
@@ -116,7 +117,7 @@ test('corrections follow their original; a refused one can be given up, and the 
 test('an unsent score is deleted with its corrections; a struck one counts until the computer agrees', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
-  const { session, enter, shown } = await openTest(world)
+  const { tab, session, enter, shown } = await openTest(world)
   const { history, withdrawing } = session
   await enter(0, '100')
   await phone.clock.advance(10_000)
@@ -143,10 +144,21 @@ test('an unsent score is deleted with its corrections; a struck one counts until
   await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '已有更正')
   await phone.clock.advance(20_000)
   expect(shown()).toEqual(['01 100 committed'])
+
+  // Nobody answers, so the teacher presses once more and leaves.
   computer.books = true
-  await run(withdrawing.strike(entryOf(100)))
+  phone.network.trouble = () => ({ request: 'lost' })
+  for (const _ of ['once', 'again']) {
+    void withdrawing.strike(entryOf(100))
+    await phone.clock.advance(500)
+    expect(shown()).toEqual(['01 100 unknown'])
+  }
+  tab.close()
+  phone.network.trouble = () => undefined
+  const next = await openTest(world)
   await phone.clock.advance(20_000)
-  expect([shown(), history.entries.value]).toEqual([[], []])
+  expect([next.shown(), next.session.history.entries.value]).toEqual([[], []])
+  expect(sent(world)).toEqual(['01 100 committed', 'strike 100 failed', 'strike 100 committed'])
 })
 
 test('a changed roster carries over the scores, and takes no more before the page is opened again', async () => {
@@ -385,16 +397,30 @@ test('a score that lies at another computer is deleted with the word that it has
   await run(hub.connectComputer(school.address))
   school.device.renewToken()
 
-  const { session, hub: back } = await openTest(world)
+  const { session, asked } = await openTest(world)
   await phone.clock.advance(5000)
-  let question = ''
-  back.sheet = async (title) => {
-    question = title
-    return 'yes'
-  }
   for (const entry of session.history.entries.value) await run(session.withdrawing.remove(entry))
-  expect([question, session.history.entries.value]).toEqual([
+  expect([asked(), session.history.entries.value]).toEqual([
     '这条已送到电脑等待保存。手机上删除后，请在电脑上也放弃它，否则仍会入账。',
     [],
   ])
+})
+
+test('of a booked score whose receipt a full phone gave up, only the phone’s copy is offered for deletion', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const { enter, tab } = await openTest(world)
+  await enter(0, '100')
+  await phone.clock.advance(10_000)
+  tab.close()
+  for (const key of phone.storage.keys()) if (key.startsWith(RECEIPT_PREFIX)) phone.storage.delete(key)
+
+  const { session, asked } = await openTest(world)
+  const { history, withdrawing } = session
+  await phone.clock.advance(5000)
+  for (const entry of history.entries.value) {
+    expect(withdrawing.isUnsent(entry.qid)).toBe(false)
+    await run(withdrawing.remove(entry))
+  }
+  expect([asked(), history.entries.value]).toEqual(['只删除手机上的这条？电脑可能已经保存了它。', []])
 })

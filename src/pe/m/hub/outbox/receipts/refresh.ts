@@ -129,7 +129,10 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
       : '电脑返回的业务编号与原件不一致，原件已保留'
   }
 
-  /** Rows of records that are still here leave together with them; the others are simply stored. */
+  /**
+   * Rows of records that are still here leave together with them; the others are simply stored, but afterwards: on a
+   * full phone only booked records make room.
+   */
   const takeIn = async (
     rows: readonly ReceiptRow[],
     news: ReadonlyMap<ReceiptRow, Known>,
@@ -137,23 +140,29 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     operation: PairOperation,
   ) => {
     const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
+    const others: ReceiptRow[] = []
     const pause = pauses(env.clock)
     for (const row of rows) {
       const own = news.get(row)
       if (!own) continue
-      await pause()
-      await hub.epochs.confirm(operation)
       const { item } = own
       if (row.state !== 'committed' || !item) {
-        hub.receipts.save(row, operation.scope, destination)
+        others.push(row)
         continue
       }
+      await pause()
+      await hub.epochs.confirm(operation)
       const receipt = hub.receipts.prepare(row, operation.scope, destination) ?? hub.receipts.get(row.qid)
       if (receipt) confirmed.push({ item, receipt })
     }
     for (const some of inGroups(confirmed, SETTLED_AT_ONCE)) {
       await pause()
       await hub.outbox.settle(some, operation)
+    }
+    for (const row of others) {
+      await pause()
+      await hub.epochs.confirm(operation)
+      hub.receipts.save(row, operation.scope, destination)
     }
   }
 

@@ -58,7 +58,7 @@ function Entry({ entry, waits, session, hub }: Props & { entry: HistoryEntry; wa
       ))}
       {qid && !receipt && (
         <Button look="small ghost" bad onPress={() => void session.withdrawing.remove(entry)}>
-          删除这条{!session.withdrawing.isTransferred(qid) && '（电脑还没收到）'}
+          删除这条{session.withdrawing.isUnsent(qid) && '（电脑还没收到）'}
         </Button>
       )}
       {receipt && isBooked && !voidQid && (
