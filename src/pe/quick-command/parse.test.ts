@@ -145,6 +145,78 @@ test.each([
   expect(parse(sentence, context)).toMatchObject({ reason: 'no_match', hint: { length: 5 } })
 })
 
+const pupils =
+  '王浩宇 王浩 李浩然 吴皓宇 李思 李思佳 李雨涵 张雨涵 周一诺 江月 李国庆 高毅 陈晨 陈明 陈明明 张三 阿依古丽·买买提'
+const school: QuickContext = {
+  ...context,
+  students: pupils.split(' ').map((name) => ({ student_uid: name, name, className: '六年级1班' })),
+}
+
+test.each([
+  ['下午浩宇没来', '王浩宇'],
+  ['王浩雨没来', '王浩宇'],
+  ['王浩又没来', '王浩'],
+  ['李思家里有事请假', '李思佳 李思'],
+  ['李思佳家里有事请假', '李思佳'],
+  ['六一班的雨涵没来', '李雨涵 张雨涵'],
+  ['高一3班浩然没来', '李浩然'],
+  ['王浩然家里有事请假', ''],
+  ['欧阳浩然没来', ''],
+  ['王浩涵没来', ''],
+  ['陈晨跑步时摔倒受伤', '陈晨'],
+  ['今天阿依古丽买买提没来', '阿依古丽·买买提'],
+  ['周一诺请假一天', '周一诺'],
+  ['江月请假', '江月'],
+  ['李国庆请假三天', '李国庆'],
+  ['国庆没来', '李国庆'],
+  ['今天周三王浩宇没来', '王浩宇'],
+  ['12号王浩宇没来', '王浩宇'],
+  ['王浩宇在3号跑道受伤', '王浩宇'],
+  ['王浩宇体温38.5请假一天', '王浩宇'],
+  ['12号没来', ''],
+  ['王浩宇跟张三打架扣2分', '王浩宇'],
+  ['王浩宇上节课没来扣1分', '王浩宇'],
+  ['今天给浩宇加2分', '王浩宇'],
+  ['雨涵加2分', ''],
+  ['推王浩宇扣1分', ''],
+])('%s means: %s', (sentence, names) => {
+  const result = parse(sentence, school)
+  const slot = result.ok && 'student' in result.cmd ? result.cmd.student : undefined
+  const candidates = 'pending' in result ? result.pending.candidates : []
+  const meant = slot?.status === 'ok' ? [slot.student] : candidates
+  expect([result, meant.map(({ name }) => name).join(' ')]).toMatchObject([
+    names && !names.includes(' ') ? { ok: true } : { pending: {} },
+    names,
+  ])
+})
+
+test.each([
+  ...['周五', '下周一', '星期三', '10月8日', '10.9', '明早', '昨晚', '国庆', '8号'],
+  ...['明天下午', '上个星期', '十月八号', '五一'],
+])('a leave for %s is not booked for today', (day) => {
+  const sentences = [`王浩宇${day}请假一天`, `${day}王浩宇请假一天`, `陈明${day}请假`, `王浩宇${day}不舒服`]
+  expect(sentences.map((sentence) => parse(sentence, school))).toMatchObject(
+    sentences.map(() => ({ reason: 'no_match' })),
+  )
+})
+
+test.each([
+  '王浩宇12号没来',
+  '王浩宇差点迟到',
+  '王浩宇上节课没来',
+  '王浩宇的同学没来',
+  '王浩宇和雨涵加2分',
+  '王浩宇还有张三加2分',
+  '王浩宇跟张三加2分',
+  '王浩宇跟张三跳远进步了',
+  '王浩宇加2分雨涵扣1分',
+  '王浩宇进步了，张三退步了',
+  '王浩宇和赵六加2分',
+  '王浩宇、赵六没来',
+])('%s is not booked for one student of today', (sentence) => {
+  expect(parse(sentence, school)).toMatchObject({ reason: 'no_match' })
+})
+
 test('without a matcher only whole names count, and without anything nothing fails', () => {
   const exact = { ...context, matcher: undefined }
   expect(parse('王浩宇跳远进步了', exact)).toMatchObject({ cmd: { project: '跳远' } })

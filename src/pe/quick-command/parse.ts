@@ -4,9 +4,11 @@ import type { ParseResult, QuickAction, StudentAction, StudentSlot } from './com
 import { commandOf } from './confirm-card.ts'
 import { HINT_LINES } from './examples.ts'
 import { freshId } from './fresh-id.ts'
-import { besideNames, goesOnWithName, namedFirst, studentIn } from './names.ts'
+import { type Mentions, mentionsIn, NAME } from './mentions.ts'
+import { meansOtherwise } from './otherwise.ts'
 import type { QuickContext, QuickRosterEntry } from './roster.ts'
 import { projectIn, readSentence, reasonIn, type Sentence } from './sentences.ts'
+import { NUMBERED } from './surroundings.ts'
 import { timerFor } from './timers.ts'
 import { classPoints, matchClass } from './whole-class.ts'
 
@@ -14,35 +16,19 @@ interface Reading extends QuickContext {
   /** The sentence as it was typed. */
   input: string
   students: QuickRosterEntry[]
+  mentions: Mentions
   now: Date
 }
 
-type About<Form> = Extract<Sentence, { form: Form }>
-
-/** Beside a name these deny the rest, or tell of another day or person: 甲不能, 甲明天, 甲和乙, 甲妈妈. */
-const OTHER_DAY_OR_PERSON = /[不没未别除和跟与妈爸天]|取消|同桌/
-const OTHERWISE: Record<Exclude<Sentence['form'], 'timer'>, RegExp> = {
-  leave: OTHER_DAY_OR_PERSON,
-  attendance: OTHER_DAY_OR_PERSON,
-  adaptation: OTHER_DAY_OR_PERSON,
-  // A reason may hold a denial, as in 不认真, but not end in one.
-  points: /(?:没有?|未|不(?:能|要|用|该|应该|可以)?)$/,
-  // 没什么进步, 没有明显进步: here the denial does not stand last.
-  // 有待提高 and 不再下降 tell of no change.
-  growth: /[没未]|不(?:能|要|用|该|应该|可以)?$|有待|(?:需要?|继续|不再)(?:进一步|明显)?$/,
-}
-
-const UNWELL = /不太?舒服|不适/g
-
-/** Nobody gives a reason for being there: other words than these tell of something else, as in 快到了 or 奶奶来了. */
-const BESIDE_PRESENT = new RegExp(
-  [
-    '已经?|刚[刚才]?|也|都|又|回|终于|后来|病好了?|[按准]时|提前|正常|全勤|[签报]',
-    '现在|早[上就早]?|[上中下]午|今[日早]|[本这]节课|第.节课|体育课|第.个|最后(?:一个)?',
-    '同学|小朋友|学生|(?:我们?|[初高一二三四五六七八九十\\d年级()（）]+)班|的|[\\s，,]',
-  ].join('|'),
-  'g',
+/**
+ * Before the name stands at most when it was, or who says so: 眼保健操王浩宇加2分. Behind other words the student may not be
+ * the one who gets the points: 推王浩宇扣2分.
+ */
+const BEGINS_WITH_NAME = new RegExp(
+  `^(?:[^${NAME}]*[，,给后前课操赛])?[\\s的]*(?:${NUMBERED}|说|表扬|批评|奖励|还有|另外|然后)?\\s*${NAME}`,
 )
+
+type About<Form> = Extract<Sentence, { form: Form }>
 
 /** What a sentence asks for: a command to confirm, one that waits for its student, or a refusal. Writes nothing. */
 export function parse(input: unknown, context?: QuickContext | null): ParseResult {
@@ -56,13 +42,11 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
     return timer ? executable(timer) : notUnderstood()
   }
 
-  const reading = {
-    ...context,
-    input: trimmed(input),
-    students: mapsIn(context?.students),
-    now: timeOrNow(context?.now),
-  }
-  if (meansOtherwise(sentence, reading)) return notUnderstood()
+  const students = mapsIn(context?.students)
+  const daysCount = sentence.form !== 'points' && sentence.form !== 'growth'
+  const mentions = mentionsIn(sentence.who, students, context?.matcher, daysCount)
+  if (meansOtherwise(sentence, mentions.beside)) return notUnderstood()
+  const reading = { ...context, input: trimmed(input), students, mentions, now: timeOrNow(context?.now) }
   const date = dayOf(reading.now)
   switch (sentence.form) {
     case 'leave': {
@@ -85,26 +69,12 @@ export function parse(input: unknown, context?: QuickContext | null): ParseResul
   }
 }
 
-/** The patterns take whatever stands around a name for a part of it: 王浩宇没到 would mark him present. */
-function meansOtherwise(sentence: Exclude<Sentence, About<'timer'>>, reading: Reading): boolean {
-  const said = sentence.who.replaceAll('今天', '')
-  const beside = (words: string) => besideNames(words, reading.students, reading.matcher)
-  if (sentence.form === 'attendance' && sentence.status === '到') {
-    const others = beside(said)
-    // Where nobody is named, the teacher is asked who is meant.
-    if (others !== said && others.replace(BESIDE_PRESENT, '')) return true
-  }
-  const isOtherwise = (words: string) => OTHERWISE[sentence.form].test(words)
-  const claimed = said.replace(UNWELL, '')
-  return isOtherwise(claimed) && isOtherwise(beside(claimed))
-}
-
 function needStudent(
   name: string,
   reading: Reading,
   actionFor: (slot: StudentSlot) => StudentAction,
 ): ParseResult {
-  const found = studentIn(name, reading.students, reading.matcher)
+  const { found } = reading.mentions
   if (found.status === 'ok') return executable(actionFor(found))
   const candidates = found.status === 'ambiguous' ? found.candidates : []
   return parked(actionFor({ status: found.status, raw: name }), name, reading, candidates)
@@ -116,10 +86,11 @@ function needStudentAndWords(
   reading: Reading,
   actionFor: (slot: StudentSlot, words?: string) => StudentAction,
 ): ParseResult {
-  const first = namedFirst(who, reading.students, reading.matcher)
-  if (first && goesOnWithName(first, reading.students, reading.matcher)) return notUnderstood()
-  if (first?.found.status !== 'ok') return parked(actionFor({ status: 'none', raw: who }), who, reading)
-  return executable(actionFor(first.found, first.rest))
+  const { first, rest, beside } = reading.mentions
+  if (first.status !== 'ok' || !BEGINS_WITH_NAME.test(beside)) {
+    return parked(actionFor({ status: 'none', raw: who }), who, reading)
+  }
+  return executable(actionFor(first, rest))
 }
 
 function points({ who, delta }: About<'points'>, reading: Reading): ParseResult {

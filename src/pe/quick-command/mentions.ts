@@ -1,0 +1,90 @@
+import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { holds, indexNames, isListed, meantOf, meet, type Place, placesIn, type Span } from './name-places.ts'
+import { onlyOne, resolveStudent, type StudentResolution } from './names.ts'
+import type { NameMatcher, QuickRosterEntry } from './roster.ts'
+import { OTHER_DAY, SURROUNDINGS } from './surroundings.ts'
+
+type Roster = readonly QuickRosterEntry[] | undefined
+
+/** Whom a text speaks of. */
+export interface Mentions {
+  /** Everybody who may be meant. */
+  found: StudentResolution
+  /** Whom the name that comes first means, and the words after it. */
+  first: StudentResolution
+  rest: string
+  /** The text with `NAME` for each student, and spaces for the surroundings. */
+  beside: string
+}
+
+export const NAME = '●'
+
+/** The student whose name a text begins with, and the words after it; null when there is none, or several. */
+export function splitStudent(
+  mixed: string,
+  roster: Roster,
+  matcher?: NameMatcher,
+): { student: QuickRosterEntry; rest: string } | null {
+  const { first, rest, beside } = mentionsIn(trimmed(mixed), roster, matcher)
+  return first.status === 'ok' && beside.startsWith(NAME) ? { student: first.student, rest } : null
+}
+
+/** `daysCount` where another day would change what is booked. */
+export function mentionsIn(text: string, roster: Roster, matcher?: NameMatcher, daysCount = false): Mentions {
+  const index = indexNames(roster)
+  const written = placesIn(text, index)
+  const settled = without(SURROUNDINGS, text, (word) =>
+    // 陈晨跑得快 is no morning run.
+    written.some((name) => holds(name, word) || (name.from < word.from && meet(name, word))),
+  )
+  const searched = without(OTHER_DAY, settled, (word) => {
+    const names = written.filter((name) => holds(name, word))
+    // Beside another name 国庆 is the holiday, not 李国庆.
+    const isDay = daysCount && !names.some(isListed) && written.some((name) => !meet(name, word))
+    return names.length > 0 && !isDay
+  })
+  const places = meantOf(placesIn(searched, index, matcher))
+  const [start] = places
+  if (!start) {
+    const lone = searched.trim()
+    const found = mayBePart(lone, roster) ? resolveStudent(lone, roster, matcher) : onlyOne([])
+    const beside = found.status === 'none' ? settled : settled.replace(lone, NAME)
+    return { found, first: found, rest: '', beside }
+  }
+  return {
+    found: everybodyAt(places),
+    first: everybodyAt(places.filter((place) => meet(place, start))),
+    rest: text.slice(start.to),
+    beside: marked(settled, places, start),
+  }
+}
+
+/** Where nothing else is said a name may be cut short, or spelt in Latin letters. */
+function mayBePart(lone: string, roster: Roster): boolean {
+  return /^(?:.{1,3}|[a-z]+)$/i.test(lone) || mapsIn(roster).some(({ name }) => trimmed(name).includes(lone))
+}
+
+function marked(text: string, places: readonly Place[], start: Place): string {
+  const characters = [...text]
+  for (const place of places) {
+    // Whoever is named again is no other student.
+    const isAgain =
+      !meet(place, start) && isListed(place) && place.students.every((one) => start.students.includes(one))
+    const mark = characters[place.from] && (isAgain ? ' ' : NAME)
+    characters.fill('', place.from, place.to)
+    characters[place.from] = mark ?? ''
+  }
+  return characters.join('')
+}
+
+/** Nobody where one of the names is on no roster. */
+function everybodyAt(places: readonly Place[]): StudentResolution {
+  return onlyOne(places.every(isListed) ? [...new Set(places.flatMap(({ students }) => students))] : [])
+}
+
+/** Leaves spaces in place of such words, so that all others keep their places. */
+function without(words: RegExp, text: string, isName: (word: Span) => boolean): string {
+  return text.replace(words, (word, from: number) =>
+    isName({ from, to: from + word.length }) ? word : ' '.repeat(word.length),
+  )
+}
