@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { defaultOwner, otherTeacher } from '../../../../stand-ins/owners.ts'
 import { signedIn } from '../../../kit/env/test-env.ts'
+import { openAnyPage } from '../recording/testing/open-recording.ts'
 import type { Payload } from './records.ts'
 import { hubPhone } from './testing/hub-phone.ts'
 import { note } from './testing/note.ts'
@@ -144,6 +145,47 @@ test('another teacher in the middle of a send: nothing goes under the wrong name
   computer.owner = defaultOwner
   await finish(world)
   expect(computer.inbox.records()).toHaveLength(1)
+})
+
+test('an open page outlives a new code and a colleague at the computer: nothing goes astray, all leaves in the end', async () => {
+  const world = hubPhone()
+  const { phone, run, computer } = world
+  await world.pair()
+  computer.device.renewToken()
+  const { tab, parts } = await openAnyPage(world, 'https://localhost/pe/m/class.html')
+  const { hub, life } = parts
+  hub.mountChrome()
+  const { answer } = computer
+  const astray: unknown[] = []
+  computer.answer = (call) => {
+    if (call.method === 'POST' && computer.owner !== defaultOwner) astray.push(call.data)
+    return answer(call)
+  }
+
+  let saved = 0
+  /** Saves a record under the binding that the page was opened with, and tells how things stand afterwards. */
+  const record = async () => {
+    await phone.clock.advance(10_000)
+    const at = new Date(phone.clock.now()).toISOString()
+    const options = { qid: `q-record-${++saved}`, at, binding: life.binding }
+    await run(hub.submit('class_note', note('跑道湿滑'), null, options))
+    await phone.clock.advance(40_000)
+    return [hub.connection().mode, hub.queueCount()]
+  }
+  expect(await record()).toEqual(['auth', 1])
+  await world.pair()
+  expect(await record()).toEqual(['connected', 0])
+
+  computer.owner = otherTeacher
+  expect(await record()).toEqual(['auth', 1])
+  phone.network.trouble = () => ({ request: 'failed' })
+  expect(await record()).toEqual(['offline', 2])
+  phone.network.trouble = () => undefined
+  tab.setOnline(true)
+  expect(await record()).toEqual(['auth', 3])
+  computer.owner = defaultOwner
+  expect(await record()).toEqual(['connected', 0])
+  expect([astray, computer.inbox.records().length]).toEqual([[], saved])
 })
 
 test('corrected and voided without a computer: everything arrives in the order in which it was done', async () => {

@@ -1,6 +1,6 @@
 import type { Env } from '../../../../kit/env/env.ts'
 import { verifyTeacher } from '../account/confirm-teacher.ts'
-import { errorFlags, HubError } from '../hub-error.ts'
+import { errorFlags, HubError, type HubErrorFlags } from '../hub-error.ts'
 import type { HubServices } from '../hub-services.ts'
 import type { HubConfig, PairOperation } from '../records.ts'
 import type { ConfigCache } from './config-cache.ts'
@@ -9,10 +9,22 @@ import { readLocalRoster } from './local-roster.ts'
 import type { ConfigReader } from './services.ts'
 
 const HOME_RELOADED_KEY = 'pe-m-home-config-reloaded.v1'
+/** Within this time nobody else has signed in at a computer that has said whose it is. */
+const OWNER_HOLDS_MS = 10_000
 
 type Deps = Pick<
   HubServices,
-  'surroundings' | 'epochs' | 'scope' | 'account' | 'pairs' | 'witnesses' | 'live' | 'connection' | 'bus'
+  | 'surroundings'
+  | 'epochs'
+  | 'scope'
+  | 'account'
+  | 'pairs'
+  | 'witnesses'
+  | 'trust'
+  | 'transport'
+  | 'live'
+  | 'connection'
+  | 'bus'
 >
 
 /** Reads the computer's configuration, and says what a page may work with when the computer cannot be used. */
@@ -23,8 +35,16 @@ export function createConfigReader(
 ): ConfigReader {
   let reading: { operation: PairOperation; result: Promise<HubConfig> } | undefined
   let localOnly = false
+  /** The page has had its computer's roster: its work is bound to that computer, whatever this one says later. */
+  let hasRoster = false
+  let ownerHeardAt = Number.NEGATIVE_INFINITY
   hub.bus.on('scopeChanged', ({ reason }) => {
-    if (reason !== 'masked') localOnly = false
+    if (reason === 'masked') return
+    localOnly = false
+    hasRoster = false
+  })
+  hub.bus.on('connected', () => {
+    hasRoster = true
   })
 
   const isLoopback = () => ['127.0.0.1', 'localhost'].includes(env.page.address().hostname)
@@ -34,14 +54,29 @@ export function createConfigReader(
     return localConfigOf(readLocalRoster(env, hub))
   }
 
+  const takeCopy = () => {
+    const copy = cache.trusted()
+    if (copy) {
+      localOnly = false
+      hasRoster = true
+    }
+    return copy
+  }
+
   const verifiedAndReady = () => hub.epochs.verified && hub.witnesses.ready()
+
+  const read = async (operation: PairOperation) => {
+    const config = await hub.live.readConfig(operation)
+    ownerHeardAt = env.clock.now()
+    return config
+  }
 
   /** Whoever asks while a read for the same teacher and computer is under way gets its outcome. */
   const readShared = (operation: PairOperation) => {
     if (reading && hub.epochs.holds(reading.operation)) return reading.result
     const mine = {
       operation,
-      result: hub.live.readConfig(operation).finally(() => {
+      result: read(operation).finally(() => {
         if (reading === mine) reading = undefined
       }),
     }
@@ -49,27 +84,31 @@ export function createConfigReader(
     return mine.result
   }
 
+  /** What follows when the computer refuses this teacher or phone; false when it has not. */
+  const takeRefusal = ({ ownerMismatch, auth }: HubErrorFlags): boolean => {
+    if (!ownerMismatch && !(auth && hub.pairs.token())) return false
+    // That is how a lost phone is shut out.
+    cache.refuse()
+    hub.connection.set('auth')
+    return true
+  }
+
   const afterFailure = async (error: unknown, force: boolean, operation: PairOperation) => {
     await hub.epochs.confirm(operation)
     const inApp = hub.surroundings.insideApp()
     const flags = errorFlags(error)
     if (flags.storageBindingPending || flags.storageBindingUnavailable) throw error
-    const hasToken = hub.pairs.token() !== ''
-    if (flags.ownerMismatch || (flags.auth && hasToken)) {
-      // That is how a lost phone is shut out.
-      cache.refuse()
-      hub.connection.set('auth')
-    } else if (!hasToken && !flags.computerAccountRequired) {
-      hub.connection.set('local')
-      return localConfig()
-    } else {
-      const copy = force ? null : cache.trusted()
-      if (copy) localOnly = false
+    if (!takeRefusal(flags)) {
+      if (!hub.pairs.token() && !flags.computerAccountRequired) {
+        hub.connection.set('local')
+        return localConfig()
+      }
+      const copy = force ? null : takeCopy()
       const unreached = copy ? 'cached' : 'offline'
       hub.connection.set(flags.computerAccountRequired ? 'computer-account' : unreached)
       if (copy) return copy
     }
-    if (!inApp || force) throw error
+    if (!inApp || force || hasRoster) throw error
     return localConfig()
   }
 
@@ -108,9 +147,8 @@ export function createConfigReader(
     async getConfigFast() {
       if (hub.surroundings.insideApp() && !verifiedAndReady()) await verifyTeacher(hub)
       const usable = hub.pairs.token() !== '' && !hub.scope.restrictedRole()
-      const copy = usable ? cache.trusted() : null
+      const copy = usable ? takeCopy() : null
       if (!copy) return reader.getConfig()
-      localOnly = false
       hub.connection.set('cached')
       // The page is drawn from the copy before it asks for news. A teacher who has left by then is not asked for.
       const operation = hub.epochs.snapshot()
@@ -120,11 +158,27 @@ export function createConfigReader(
       return copy
     },
 
+    async confirmOwner(operation) {
+      await hub.transport.ensureNetworkPairVerified()
+      await hub.epochs.confirm(operation)
+      const computer = hub.surroundings.insideApp() ? hub.pairs.computer() : null
+      const age = env.clock.now() - ownerHeardAt
+      if (!computer || (age >= 0 && age < OWNER_HOLDS_MS)) return
+      try {
+        await hub.trust.trustedOwner(computer, operation.scope)
+        ownerHeardAt = env.clock.now()
+      } catch (error) {
+        await hub.epochs.confirm(operation)
+        takeRefusal(errorFlags(error))
+        throw error
+      }
+      await hub.epochs.confirm(operation)
+    },
+
     homeInitial() {
       hub.scope.required()
-      const copy = cache.trusted()
-      if (copy) localOnly = false
-      else env.session.remove(HOME_RELOADED_KEY)
+      const copy = takeCopy()
+      if (!copy) env.session.remove(HOME_RELOADED_KEY)
       hub.connection.set(copy ? 'cached' : 'local')
       return copy ?? localConfig()
     },

@@ -19,7 +19,7 @@ const NOTED: readonly ConnectionMode[] = ['offline', 'cached']
 
 type Deps = Pick<
   HubServices,
-  'surroundings' | 'pairs' | 'witnesses' | 'discovery' | 'pill' | 'outbox' | 'bus'
+  'surroundings' | 'pairs' | 'witnesses' | 'transport' | 'discovery' | 'pill' | 'outbox' | 'bus'
 >
 
 /** How this page stands with the computer, and under which key its records are filed. */
@@ -31,6 +31,8 @@ export function createConnectionState(env: Pick<Env, 'page'>, hub: Deps): Connec
     set(mode) {
       const fresh = state.mode !== mode
       if (mode === 'connected') hub.discovery.clearNote()
+      // Refused now, the page asks anew before it works with the computer again.
+      if (mode === 'auth') hub.transport.setNetworkPair(undefined)
       state = { mode, label: labelOf(mode, hub.discovery.running(), hub.discovery.note()) }
       hub.pill.show(state.label, mode === 'connected' ? 'ok' : '')
       hub.outbox.announce('connection', 0)

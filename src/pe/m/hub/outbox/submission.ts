@@ -120,6 +120,8 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     if (hub.connection.destination() !== destination) throw new HubError(pairText)
   }
 
+  const flushSoon = () => env.clock.after(0, () => void hub.flush.flushQueue())
+
   const send = async (sending: Sending): Promise<SubmitResult> => {
     const { operation, reuse } = sending
     const stored = await hub.outbox.enqueue(sending.item, reuse, operation)
@@ -137,15 +139,19 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
     requireUnchanged(sending, SCOPE_CHANGED, movedText)
     if (phoneOnly) return kept(sending)
     if (!goesNow) {
-      env.clock.after(0, () => void hub.flush.flushQueue())
+      flushSoon()
       return kept(sending)
     }
 
-    await hub.transport.ensureNetworkPairVerified()
-    await hub.epochs.confirm(operation)
+    await hub.config.confirmOwner(operation)
     await submission.requireEntranceSnapshotSupport([item], item.ownerScope)
     await requireSource(item, operation, '原队列设备身份或内容无法核验，已保留待核对')
     requireUnchanged(sending, '账号或电脑已切换，原件保留待传', '账号或电脑已切换，原件保留待传')
+    // During these questions the order may have changed, or another page has sent it.
+    if (!(await hub.flush.mayGoNow(item))) {
+      flushSoon()
+      throw new HubError('本机保存，待核对传送')
+    }
     const { qid, type, data } = item
     const reply = await submission.post([{ qid, type, data }])
     await hub.epochs.confirm(operation)

@@ -22,7 +22,7 @@ type Deps = Pick<
   | 'account'
   | 'witnesses'
   | 'connection'
-  | 'transport'
+  | 'config'
   | 'locks'
   | 'outbox'
   | 'receipts'
@@ -112,8 +112,7 @@ export function createFlush(env: Pick<Env, 'clock' | 'local'>, hub: Deps): Flush
   const flushBatch = async (): Promise<number> => {
     const operation = hub.epochs.snapshot()
     if (!isDue()) return 0
-    await hub.transport.ensureNetworkPairVerified()
-    await hub.epochs.confirm(operation)
+    await hub.config.confirmOwner(operation)
     const items = await withoutUnsupported(hub, (await select(operation)) ?? [], operation)
     await hub.epochs.confirm(operation)
     const willing = items.filter(({ qid }) => !refusedAlone.has(qid))

@@ -89,6 +89,31 @@ test.each(['before', 'while'])(
   },
 )
 
+test('a void asked for while another page saves the result goes behind it', async () => {
+  const world = hubPhone()
+  const { run, phone, computer, open } = world
+  const { hub } = await world.pair()
+  const other = open()
+  for (const page of [hub, other.hub]) await run(page.config.getConfig())
+  await phone.clock.advance(10_000)
+  phone.storageLagMs = 20
+  phone.network.trouble = ({ url }) => (url.endsWith('/trusted-owner') ? { reply: 100 } : undefined)
+  const student = { student_uid: 'stu-50301', name: '某某', class_text: '五年级3班' }
+  const records = [{ ...student, items: { run50: { raw: 8.9 } } }]
+  await run(
+    other.hub.submission.submit('fitness', { batch_id: 'fit-school', records }, null, undefined, true),
+  )
+  other.tab.close()
+  await phone.clock.advance(1)
+  const struck = await run(voidFitness(hub, [student], { batchId: 'fit-school' }))
+  expect(struck.state).toBe('local_pending')
+  for (let tick = 0; tick < 3; tick++) {
+    await run(hub.flush.flushQueue())
+    await run(hub.refresh.refreshKnown())
+  }
+  expect(computer.inbox.records().map(({ data }) => 'void_marks' in data)).toEqual([false, true])
+})
+
 test('news of the hub brings the number of records that wait, counted only for who reads it', async () => {
   const { run, pair, phone } = hubPhone()
   const { hub, tab } = await pair()
