@@ -216,12 +216,16 @@ test('keys that are held still do not undo a scroll when something above them ch
   expect(offsets).toEqual([true, 0])
 })
 
-test('on the next day the save button says which day a time is for, and stays with the keys where it was', async () => {
+test('on the next day the save button says which day a result is for, and stays with the keys where it was', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page } = phone
   await enlargeText(page)
   await phone.open(FINAL)
-  await enter(page, '8.6')
+  await chooseExam(page, '耐力测验')
+  await button(page, '1分钟跳绳').tap()
+  await enter(page, '145')
+  await button(page, '800米').tap()
+  await enter(page, '3:38')
   await page.getByText('已录 1 / 45 人').waitFor()
   const edges = () =>
     page.evaluate(() =>
@@ -235,9 +239,13 @@ test('on the next day the save button says which day a time is for, and stays wi
   await phone.leave()
   await page.clock.setSystemTime(Date.now() + 86_400_000)
   await phone.comeBack()
-  await button(page, `保存并下一位（日期 ${firstDay}）`).waitFor()
+  const save = button(page, `保存并下一位（日期 ${firstDay}）`)
+  await save.waitFor()
   const moved = (await edges()).map((edge, at) => Math.abs(edge - (before[at] ?? 0)))
   expect(Math.max(...moved)).toBeLessThan(2)
+  // Its start cue stands above the keys as a stopwatch does.
+  await button(page, '1分钟跳绳').tap()
+  await save.waitFor()
 })
 
 test('one of two namesakes is voided; grades, volume keys, the live grade and the start cue', async () => {

@@ -8,7 +8,6 @@ import { Progress } from '../../../../../kit/ui/status/progress.tsx'
 import { ScoreKeypad, typeKey } from '../../../score-entry/input/keypad.tsx'
 import { gradeOptions } from '../../../score-entry/input/text.ts'
 import { PEPageFeedback } from '../../../shell/feedback/page-feedback.ts'
-import { isTimed } from '../run/heat.ts'
 import type { SessionProps } from '../session.ts'
 import { isGraded } from '../work/exams.ts'
 import { finalComputerHint } from './records.ts'
@@ -22,8 +21,8 @@ export function EntryPanel({ session }: SessionProps) {
   const name = useRef<HTMLElement>(null)
   const pupil = entry.current.value
   const open = listOpen.value
-  // Where a stopwatch stands above the keys, the line that names the day is out of sight.
-  const otherDay = isTimed(book.item.value) && session.otherDay.value
+  // A stopwatch, start cue or notice above the keys takes the line that names the day out of sight.
+  const otherDay = session.otherDay.value
   const nobody = session.pupils.value.length > 0 ? '旧草稿归属待核对' : '这个班还没有学生'
   const save = async () => {
     // The name alone moves: the keys stay under the finger.
