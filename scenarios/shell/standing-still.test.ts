@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Fingers, fingersOn, middleOf, type Point } from '../support/fingers.ts'
-import { end, FIFTH, PATIENT, runners, start, submissions } from '../support/fitness.ts'
+import { end, FIFTH, PATIENT, rows, runners, start, submissions } from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 
 const CLASS = 'class.html?c=五年级3班&cid=c503'
@@ -23,19 +23,21 @@ async function tapAt(fingers: Fingers, where: Point): Promise<void> {
   await fingers.up(1)
 }
 
-test('a record is refused in the middle of a heat: the lanes stay under the fingers', async () => {
+async function startLanes(page: Page, lanes: readonly number[]): Promise<void> {
+  await page.getByText('更多设置').tap()
+  for (const lane of lanes) await page.getByLabel(`第${lane}道学生`).selectOption(`stu-5030${lane}`)
+  await start(page)
+  await page.locator('#lane-capture.on').waitFor()
+  await page.waitForTimeout(300)
+}
+
+test('a record is refused in the middle of a heat, and the phone is turned: the lanes stay under the fingers', async () => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page, computer } = phone
   computer.control.commitAfter(null)
   await phone.open(FIFTH)
   await letGo(page)
-  await page.getByText('更多设置').tap()
-  for (const lane of [1, 2, 3, 4]) {
-    await page.getByLabel(`第${lane}道学生`).selectOption(`stu-5030${lane}`)
-  }
-  await start(page)
-  await page.locator('#lane-capture.on').waitFor()
-  await page.waitForTimeout(300)
+  await startLanes(page, [1, 2, 3, 4])
   const places: Point[] = []
   for (const lane of [1, 2, 3, 4]) places.push(await middleOf(page, `[data-lane="${lane}"]`))
   const fingers = await fingersOn(page)
@@ -45,8 +47,29 @@ test('a record is refused in the middle of a heat: the lanes stay under the fing
   await expect.poll(waiting, PATIENT).toBe(2)
   await computer.control.refuse(computer.received()[0]?.qid ?? '')
   await page.locator('#m-queuebar').waitFor(PATIENT)
-  for (const place of places.slice(2)) await tapAt(fingers, place)
+  for (const place of places.slice(2, 3)) await tapAt(fingers, place)
+  await expect.poll(waiting, PATIENT).toBe(2)
+  await page.setViewportSize({ width: 844, height: 390 })
+  const last = await middleOf(page, '[data-lane="4"]')
+  await grow(page, 60)
+  await tapAt(fingers, last)
   await expect.poll(waiting, PATIENT).toBe(3)
+})
+
+test('the last of eight lanes is in: the same tap strikes no other time', async () => {
+  const { page, open } = await openPairedPhone({ as: 'app' })
+  await open(FIFTH)
+  const lanes = [1, 2, 3, 4, 5, 6, 7, 8]
+  await startLanes(page, lanes)
+  for (const _ of ['two', 'without a lane']) {
+    await page.locator('#sw-lap').tap()
+    await page.waitForTimeout(300)
+  }
+  const fingers = await fingersOn(page)
+  for (const lane of lanes) await tapAt(fingers, await middleOf(page, `[data-lane="${lane}"]`))
+  await page.locator('[data-lane]:enabled').waitFor({ state: 'detached' })
+  await page.waitForTimeout(300)
+  expect(await rows(page).count()).toBe(2)
 })
 
 test('to-dos are ticked while others are booked: the list stays under the finger', async () => {
@@ -81,6 +104,27 @@ test('notices of odd heights come and go on a page without an end to scroll to: 
   // Written into a style and read from it again, no gap is quite what it was.
   for (const gap of [40.140625, 36.0625]) await grow(page, 60 - gap)
   expect((await row.boundingBox())?.y).toBeCloseTo(place?.y ?? 0, 1)
+})
+
+test('where a notice was at the head of the page, no gap is left once the teacher taps further down', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page } = phone
+  await phone.open('points.html?c=五年级3班&cid=c503')
+  const cards = page.locator('.m-stus .m-stu')
+  await cards.last().waitFor()
+  const height = () => page.evaluate('document.body.offsetHeight')
+  await grow(page, 0)
+  const before = await height()
+  await grow(page, 100)
+  const place = await cards.nth(1).boundingBox()
+  await cards.nth(1).tap()
+  await grow(page, 0)
+  expect(await cards.nth(1).boundingBox()).toEqual(place)
+  await page.evaluate('scrollBy(0, 300)')
+  const next = await cards.nth(15).boundingBox()
+  await cards.nth(15).tap()
+  expect(await height()).toBe(before)
+  expect(await cards.nth(15).boundingBox()).toEqual(next)
 })
 
 test('a heat is saved from the end of a page that was kept long: the teacher sees what comes next', async () => {

@@ -31,6 +31,8 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   /** Where it stood in the page when it was last looked after. */
   let seat = 0
   let height = 0
+  /** Of the window, when the place was taken. */
+  let width = 0
   let frame = 0
   let wasTouched = false
 
@@ -101,10 +103,15 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
     place = placeNow() ?? 0
     seat = seatNow()
     height = element.offsetHeight
+    width = innerWidth
     changes.observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true })
   }
   const follow = () => {
     if (isHeld()) hold(true)
+  }
+  /** A phone that is turned lays its page out anew. The keyboard and the browser's own bar take height alone. */
+  const followTurn = () => {
+    if (innerWidth !== width) follow()
   }
   const onTouch = ({ target }: Event) => {
     const touched = target as Element
@@ -126,6 +133,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   }
   document.addEventListener('pointerdown', onTouch, true)
   document.addEventListener('scroll', follow, { passive: true })
+  addEventListener('resize', followTurn)
   if (always) {
     document.addEventListener('click', holdSoon, true)
     holdSoon()
@@ -144,6 +152,7 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
       document.removeEventListener('pointerdown', onTouch, true)
       document.removeEventListener('click', holdSoon, true)
       document.removeEventListener('scroll', follow)
+      removeEventListener('resize', followTurn)
       setGap(0)
       document.body.style.marginBlockEnd = ''
     },

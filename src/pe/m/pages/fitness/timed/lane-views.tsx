@@ -14,15 +14,22 @@ const SUFFIXES: Readonly<Record<Obstacle, string>> = {
   done: '（本项目已录入）',
 }
 
-/** One button for each runner. One who is in leaves a gap: the others stay where the finger expects them. */
+/**
+ * One button for each runner. One who is in leaves a gap: the others stay where the finger expects them. So does the
+ * last one until the timing is over, or the click of that tap would land on the times that come up.
+ */
 export function LaneButtons({ item: { desk, lanes } }: ItemProps) {
   const area = useRef<HTMLDivElement>(null)
+  const keepsRoom = useRef(false)
   const taps = useMemo(() => createTapReader(desk.env.clock), [desk])
+  const timed = useComputed(() => desk.timing.value !== undefined).value
   const running = useComputed(() => desk.timing.value?.running === true).value
   useEffect(() => {
     if (running) area.current?.scrollIntoView({ block: 'nearest' })
   }, [running])
-  if (!LANES.some(lanes.waiting)) return null
+  const isWaiting = LANES.some(lanes.waiting)
+  keepsRoom.current = timed && (isWaiting || keepsRoom.current)
+  if (!isWaiting && !keepsRoom.current) return null
 
   function capture(lane: number, at: Instant | undefined): void {
     try {
