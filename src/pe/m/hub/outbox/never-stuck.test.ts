@@ -61,19 +61,25 @@ test.each([true, false])(
   },
 )
 
-test('a phone that is full without its reserve still empties, behind a refused record too', async () => {
+test('a phone that is full without its reserve still empties, behind a hundred refused records too', async () => {
   const world = hubPhone()
   const { run, phone } = world
   const { hub } = await world.pair()
+  const keepRefused = async (count: number) => {
+    for (let n = 0; n < count; n++) await run(keep(hub, 'classscore', score('stu-unknown')))
+    await phone.clock.advance(1)
+  }
+  await keepRefused(90)
+  await carryOn(world, hub)
   phone.network.trouble = () => ({ request: 'failed' })
-  await run(keep(hub, 'classscore', score('stu-unknown')))
+  await keepRefused(10)
   for (const text of ['短', '长'.repeat(2000)]) await run(keep(hub, 'class_note', note(text)))
   await run(hub.flush.flushQueue())
   phone.storage.delete(RESERVE_KEY)
   fill(world)
   phone.network.trouble = () => undefined
   await carryOn(world, (await openPage(world)).hub)
-  expect([statesOf(world), hub.outbox.read().length]).toEqual([['failed', 'committed', 'committed'], 1])
+  expect([statesOf(world).slice(100), hub.outbox.read().length]).toEqual([['committed', 'committed'], 100])
 })
 
 test('a page that was killed over the write lock keeps no later one from saving', async () => {

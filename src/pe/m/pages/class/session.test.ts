@@ -4,7 +4,13 @@ import { createDigests } from '../../hub/link/proof/text-digest.ts'
 import { RECEIPT_PREFIX } from '../../hub/outbox/receipts/store.ts'
 import { hubPhone, testComputer } from '../../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../../hub/transfer/envelope.ts'
-import { openRecording, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import {
+  openRecording,
+  pairedPhone,
+  pupilsOf,
+  visitHome,
+  type World,
+} from '../../recording/testing/open-recording.ts'
 import { createSession } from './session.ts'
 import { FIRST_RUN, presetNamed } from './test/items.ts'
 
@@ -406,18 +412,25 @@ test('a score that lies at another computer is deleted with the word that it has
   ])
 })
 
-test('of a booked score whose receipt a full phone gave up, only the phone’s copy is offered for deletion', async () => {
+test('without the receipts that a full phone gave up, a struck score goes, and of a booked one the phone’s copy', async () => {
   const world = await pairedPhone()
   const { phone, run } = world
-  const { enter, tab } = await openTest(world)
+  const { enter, tab, session: before } = await openTest(world)
   await enter(0, '100')
+  await enter(1, '90')
   await phone.clock.advance(10_000)
+  phone.network.trouble = () => ({ request: 'lost' })
+  for (const entry of before.history.entries.value.slice(1)) void before.withdrawing.strike(entry)
+  await phone.clock.advance(500)
   tab.close()
+  phone.network.trouble = () => undefined
+  await visitHome(world)
   for (const key of phone.storage.keys()) if (key.startsWith(RECEIPT_PREFIX)) phone.storage.delete(key)
 
-  const { session, asked } = await openTest(world)
+  const { session, shown, asked } = await openTest(world)
   const { history, withdrawing } = session
   await phone.clock.advance(5000)
+  expect(shown()).toEqual(['01 100 unknown'])
   for (const entry of history.entries.value) {
     expect(withdrawing.isUnsent(entry.qid)).toBe(false)
     await run(withdrawing.remove(entry))

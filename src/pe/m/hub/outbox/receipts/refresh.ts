@@ -38,6 +38,8 @@ interface Answer {
   accepted: ReceiptRow[]
   /** Why rows were refused, by record number. */
   refused: ReadonlyMap<string, string>
+  /** What kept accepted rows from being stored, if anything. */
+  failure: unknown
 }
 
 /** Asks the computer what became of the records that it has, and lets those go that are in its books. */
@@ -88,8 +90,8 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
       news.set(row, own)
     }
     const accepted = good.filter(({ qid }) => !refused.has(qid))
-    await takeIn(accepted, news, destination, operation)
-    return { accepted, refused }
+    const failure = await takeIn(accepted, news, destination, operation)
+    return { accepted, refused, failure }
   }
 
   /** Whoever said that it had received these, the computer does not have them. */
@@ -130,15 +132,15 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
   }
 
   /**
-   * Rows of records that are still here leave together with them; the others are simply stored, but afterwards: on a
-   * full phone only booked records make room.
+   * Rows of booked records that are still here are stored as these leave. The others follow: on a full phone only
+   * booked records make room, perhaps not before a later question. So what keeps the others out is returned.
    */
   const takeIn = async (
     rows: readonly ReceiptRow[],
     news: ReadonlyMap<ReceiptRow, Known>,
     destination: string,
     operation: PairOperation,
-  ) => {
+  ): Promise<unknown> => {
     const confirmed: { item: QueueItem; receipt: BusinessReceipt }[] = []
     const others: ReceiptRow[] = []
     const pause = pauses(env.clock)
@@ -159,10 +161,15 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
       await pause()
       await hub.outbox.settle(some, operation)
     }
-    for (const row of others) {
-      await pause()
-      await hub.epochs.confirm(operation)
-      hub.receipts.save(row, operation.scope, destination)
+    try {
+      for (const row of others) {
+        await pause()
+        await hub.epochs.confirm(operation)
+        hub.receipts.save(row, operation.scope, destination)
+      }
+      return undefined
+    } catch (error) {
+      return error
     }
   }
 
@@ -193,6 +200,7 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     const qids = openNumbers()
     const rows: ReceiptRow[] = []
     let refused = 0
+    let failure: unknown
     try {
       if (qids.length > 0) await hub.transport.ensureNetworkPairVerified()
       // One group after the other: the page draws in between, and a silent computer is asked only once.
@@ -201,7 +209,9 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
         const answer = await ask(group, destination, operation)
         rows.push(...answer.accepted)
         refused += answer.refused.size
+        failure ??= answer.failure
       }
+      if (failure) throw failure
     } finally {
       if (rows.length > 0) tell(rows, operation)
     }
@@ -225,7 +235,8 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
       await hub.epochs.confirm(operation)
       const isHere = (qid: string) =>
         [hub.outbox.find(qid), hub.receipts.peek(qid)].some((record) => record?.destination === destination)
-      const { accepted, refused } = await ask(qids.filter(isHere), destination, operation)
+      const { accepted, refused, failure } = await ask(qids.filter(isHere), destination, operation)
+      if (failure) throw failure
       tell(accepted, operation)
       const [reason] = refused.values()
       if (reason) throw new HubError(reason, { invalidReceipts: refused.size, receipts: accepted })

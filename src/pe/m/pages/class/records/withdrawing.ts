@@ -13,7 +13,7 @@ import { findScore } from './removal.ts'
 
 /** Takes scores back after they have left their test. */
 export interface Withdrawing {
-  /** The score waits in the outbox, and no computer has it. */
+  /** The score waits in the outbox, and lies at no computer to be saved there. */
   isUnsent(qid: string): boolean
   /** Deletes a score that no computer is known to have, with its corrections. */
   remove(entry: HistoryEntry): Promise<void>
@@ -134,7 +134,8 @@ export function createWithdrawing({ env, hub, life, place, history, tests, say }
         const receipt = hub.receipt(voidQid)
         const { destination } = life.binding
         const verdict = verdictOf({ qid: voidQid, type: 'classscore', destination }, receipt)
-        if (verdict === 'committed') drop(qid)
+        // Nobody can take the request back: with nothing left of it, the computer has agreed.
+        if (verdict === 'committed' || isForgotten(env, voidQid)) drop(qid)
         if (verdict !== 'failed') continue
         history.change((entries) =>
           entries.map((entry) => {
