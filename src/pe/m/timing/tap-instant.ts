@@ -49,9 +49,11 @@ export function createTapReader(clock: Clocks): TapReader {
       return tapInstant(event, clock)
     },
     clicked(event) {
+      // A busy page hears of the click late, but its time stamp is still that of the finger.
+      const at = tapInstant(event, clock)
       // Clicks from the keyboard count no presses. Some screen readers do count one, but touch nothing before.
-      const follows = event.detail > 0 && clock.monotonic() - lifted < CLICK_FOLLOWS_MS
-      return follows ? undefined : tapInstant(event, clock)
+      const follows = event.detail > 0 && at.m - lifted < CLICK_FOLLOWS_MS
+      return follows ? undefined : at
     },
     pressed: (event) => (event.detail > 0 && contact) || tapInstant(event, clock),
   }
