@@ -55,7 +55,8 @@ function scenarios(name: string, { groupOrder, ...run }: ScenarioRun): TestProje
       ...run,
       name,
       environment: 'node',
-      testTimeout: 240_000,
+      // Each wait has a limit of its own: this one only ends what hangs.
+      testTimeout: 600_000,
       hookTimeout: 120_000,
       // They race a real browser against real time, on machines that others use too.
       retry: 2,

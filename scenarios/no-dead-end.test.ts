@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { HOME_TABS } from '../src/pe/m/shell/home-tabs.ts'
 import { domainTab, isLocalTab } from '../src/training/routes/local-tabs.ts'
 import { isParentRoute, PARENT_HOME } from '../src/training/routes/route-classes.ts'
@@ -17,9 +17,6 @@ const ACCOUNT = 'account.html'
 const WELCOME = '/pages/home/index'
 const APPROVALS = '/packages/parent/approvals/index'
 const ALL_ROUTES = Object.keys(ROUTES) as RoutePath[]
-
-// One walk opens up to forty pages, and as many on the way back.
-vi.setConfig({ testTimeout: 600_000 })
 
 const isTraining = ({ place }: Sight) => place.startsWith('/')
 

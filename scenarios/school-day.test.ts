@@ -66,7 +66,9 @@ test('a first school day, from consent to a repaired record, reaches the compute
   await page.getByRole('dialog').getByText('本组成绩已保存，结束后可以开始下一组').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '结束并归零' }).tap()
 
-  await expect.poll(() => scores(computer).length, { timeout: 20_000 }).toBe(4)
+  // Those that are only received by now would wait for a person's decision.
+  const booked = () => scores(computer).filter(({ state }) => state === 'committed')
+  await expect.poll(() => booked().length, { timeout: 20_000 }).toBe(4)
   computer.control.goSilent(true)
   computer.control.commitAfter(null)
   await item.selectOption('立定跳远')
@@ -86,7 +88,6 @@ test('a first school day, from consent to a repaired record, reaches the compute
   await phone.open('connection.html#records')
   await page.getByText('待跟进 0 条 · 已入账 7 条').waitFor()
 
-  const booked = scores(computer)
-  expect(booked.map(({ name }) => name)).toEqual([first, fourth, third, fifth, third, fourth])
-  expect(booked.filter(({ state }) => state !== 'committed')).toEqual([])
+  expect(booked().map(({ name }) => name)).toEqual([first, fourth, third, fifth, third, fourth])
+  expect(scores(computer)).toHaveLength(6)
 })

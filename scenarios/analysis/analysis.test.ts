@@ -3,10 +3,10 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { generate } from '../../src/pe/analysis/demo/generate.ts'
 import { FIFTH, PATIENT, results, says, type, walkAway } from '../support/fitness.ts'
+import { chooseLargeFile } from '../support/large-file.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
 
-const LONG = { timeout: 120_000 }
 const HOSTILE = '<img src=x onerror=alert(1)>'
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).first().tap()
@@ -39,7 +39,7 @@ async function downloaded(page: Page, start: () => Promise<void>): Promise<Buffe
   return buffer(await download.createReadStream())
 }
 
-test('the demos give their known numbers, and each count opens its students', LONG, async () => {
+test('the demos give their known numbers, and each count opens its students', async () => {
   const phone = await openPhone({ as: 'browser', size: 'small' })
   const { page } = phone
   await phone.open('analysis.html')
@@ -81,56 +81,52 @@ test('the demos give their known numbers, and each count opens its students', LO
   await says(page, '合成演示·体育中考')
 })
 
-test(
-  'a saved report is exported and stays its teacher’s; the detailed one keeps its note',
-  LONG,
-  async () => {
-    const phone = await openPhone({ as: 'app' })
-    const { page, app } = phone
-    await phone.open('analysis.html')
-    await demo(page, '体测·全校')
-    await page.getByRole('group', { name: '对比' }).getByRole('button', { name: '春季' }).tap()
-    await says(page, '299 人可比')
-    const excellent = (await numbers(page)).split(' ')[0] ?? ''
+test('a saved report is exported and stays its teacher’s; the detailed one keeps its note', async () => {
+  const phone = await openPhone({ as: 'app' })
+  const { page, app } = phone
+  await phone.open('analysis.html')
+  await demo(page, '体测·全校')
+  await page.getByRole('group', { name: '对比' }).getByRole('button', { name: '春季' }).tap()
+  await says(page, '299 人可比')
+  const excellent = (await numbers(page)).split(' ')[0] ?? ''
 
-    await press(page, '打开详细数据报告')
-    await says(page, '正在生成详细数据报告')
-    const report = page.frameLocator('#m-detailed-report > iframe')
-    await report.locator('#teacherNotes').fill('下周补测 <b>')
-    await press(page, '关闭')
-    await press(page, '打开详细数据报告')
-    expect(await report.locator('#teacherNotes').inputValue()).toBe('下周补测 <b>')
-    await report.locator('#teacherNotes').focus()
-    expect(await page.locator('#pe-account-resume-guard').count()).toBe(0)
-    await phone.leave()
-    await phone.comeBack()
-    const html = String(await downloaded(page, () => report.getByRole('button', { name: '保存 HTML' }).tap()))
-    for (const words of ['R550', '全量 550 行', excellent, '虚构样例']) expect(html).toContain(words)
-    const copy = await phone.newTab()
-    await copy.setContent(html)
-    expect(await copy.locator('#teacherNotes').inputValue()).toBe('下周补测 <b>')
-    await press(copy, '全部折叠')
-    expect(await copy.locator('table:visible').count()).toBe(0)
-    await copy.close()
-    await press(page, '关闭')
+  await press(page, '打开详细数据报告')
+  await says(page, '正在生成详细数据报告')
+  const report = page.frameLocator('#m-detailed-report > iframe')
+  await report.locator('#teacherNotes').fill('下周补测 <b>')
+  await press(page, '关闭')
+  await press(page, '打开详细数据报告')
+  expect(await report.locator('#teacherNotes').inputValue()).toBe('下周补测 <b>')
+  await report.locator('#teacherNotes').focus()
+  expect(await page.locator('#pe-account-resume-guard').count()).toBe(0)
+  await phone.leave()
+  await phone.comeBack()
+  const html = String(await downloaded(page, () => report.getByRole('button', { name: '保存 HTML' }).tap()))
+  for (const words of ['R550', '全量 550 行', excellent, '虚构样例']) expect(html).toContain(words)
+  const copy = await phone.newTab()
+  await copy.setContent(html)
+  expect(await copy.locator('#teacherNotes').inputValue()).toBe('下周补测 <b>')
+  await press(copy, '全部折叠')
+  expect(await copy.locator('table:visible').count()).toBe(0)
+  await copy.close()
+  await press(page, '关闭')
 
-    await press(page, '保存这份报告')
-    await says(page, '报告已保存在本机')
-    await phone.open('analysis.html?history=1')
-    const text = String(await downloaded(page, () => press(page, '导出文字')))
-    expect(text.split('\n')[1]).toContain('演示数据')
-    expect(text).toContain('299 人可比')
-    expect((await downloaded(page, () => press(page, '导出图片'))).readUInt32BE(16)).toBe(750)
-    await says(page, '已开始下载')
+  await press(page, '保存这份报告')
+  await says(page, '报告已保存在本机')
+  await phone.open('analysis.html?history=1')
+  const text = String(await downloaded(page, () => press(page, '导出文字')))
+  expect(text.split('\n')[1]).toContain('演示数据')
+  expect(text).toContain('299 人可比')
+  expect((await downloaded(page, () => press(page, '导出图片'))).readUInt32BE(16)).toBe(750)
+  await says(page, '已开始下载')
 
-    await phone.leave()
-    app.set('otherTeacher')
-    await Promise.all([page.waitForEvent('load'), phone.comeBack().catch(() => undefined)])
-    await says(page, '还没有保存过报告')
-  },
-)
+  await phone.leave()
+  app.set('otherTeacher')
+  await Promise.all([page.waitForEvent('load'), phone.comeBack().catch(() => undefined)])
+  await says(page, '还没有保存过报告')
+})
 
-test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', LONG, async (state) => {
+test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', async (state) => {
   const phone = await openPhone({ as: 'app', state })
   const { page } = phone
   const feed = generate('fitness-class-60')
@@ -153,7 +149,8 @@ test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', 
   expect(await page.locator('img').count()).toBe(0)
   await press(page, '关闭')
 
-  await importText(page, ' '.repeat(6 * 2 ** 20))
+  await unfoldSources(page)
+  await page.getByLabel('分析数据包').evaluate(chooseLargeFile, { name: '数据包.json', size: 6 << 20 })
   await says(page, '文件过大')
   await importText(page, JSON.stringify({ ...feed, version: 2 }))
   await says(page, '版本不支持：2')
@@ -162,7 +159,7 @@ test.each(['teacher', 'signedOut'] as const)('a file outlasts its picker (%s)', 
   await says(page, '「体质健康」的记录无法读取')
 })
 
-test('a name that looks like markup is text in the audit card and the reports', LONG, async () => {
+test('a name that looks like markup is text in the audit card and the reports', async () => {
   const phone = await openPhone({ as: 'app' })
   const { page } = phone
   const feed = generate('fitness-class-60')
@@ -201,83 +198,79 @@ test('a name that looks like markup is text in the audit card and the reports', 
   await says(page, '还没有保存过报告')
 })
 
-test(
-  'results are analysed from the outbox out of reach, and from the computer once booked',
-  LONG,
-  async () => {
-    const phone = await openPairedPhone({ as: 'app' })
-    const { page, app, computer } = phone
-    app.approveComputer()
-    await phone.open(`${FIFTH}&p=rope_skip_1min`)
-    await page.locator('#single-list .m-score').first().waitFor()
-    const walkBack = walkAway(phone)
-    await page.locator('#single-list .m-score').first().tap()
-    for (let student = 0; student < 45; student++) {
-      await type(page, String(50 + student))
-      await page.locator('#lapbtn').tap()
-    }
-    await says(page, '待同步 45 条')
-    await page.getByText('更多设置').tap()
-    await page.getByRole('link', { name: '查看本班分析' }).tap()
-    await showsNumbers(page, '不及格率 0/0')
-    await showsNumbers(page, '45 总评待判 共 45 条')
-    await says(page, /^五年级3班 · /)
+test('results are analysed from the outbox out of reach, and from the computer once booked', async () => {
+  const phone = await openPairedPhone({ as: 'app' })
+  const { page, app, computer } = phone
+  app.approveComputer()
+  await phone.open(`${FIFTH}&p=rope_skip_1min`)
+  await page.locator('#single-list .m-score').first().waitFor()
+  const walkBack = walkAway(phone)
+  await page.locator('#single-list .m-score').first().tap()
+  for (let student = 0; student < 45; student++) {
+    await type(page, String(50 + student))
+    await page.locator('#lapbtn').tap()
+  }
+  await says(page, '待同步 45 条')
+  await page.getByText('更多设置').tap()
+  await page.getByRole('link', { name: '查看本班分析' }).tap()
+  await showsNumbers(page, '不及格率 0/0')
+  await showsNumbers(page, '45 总评待判 共 45 条')
+  await says(page, /^五年级3班 · /)
 
-    walkBack()
-    await phone.open(FIFTH)
-    await expect.poll(() => results(computer).length, PATIENT).toBe(45)
-    // A record stays on the phone until its receipt says that it is booked.
-    const qids = JSON.stringify(computer.received().map(({ qid }) => qid))
-    const stillKept = `MHUB.refreshReceipts(${qids}).then(() => Object.keys(localStorage).join())`
-    await expect.poll(() => page.evaluate(stillKept), PATIENT).not.toContain('pe-m-queue-item:')
-    await phone.open('analysis.html?c=五年级3班')
-    await says(page, '手机上没有待传的')
-    await unfoldSources(page, '读取电脑资料')
-    await page.evaluate(`{
+  walkBack()
+  await phone.open(FIFTH)
+  await expect.poll(() => results(computer).length, PATIENT).toBe(45)
+  // A record stays on the phone until its receipt says that it is booked.
+  const qids = JSON.stringify(computer.received().map(({ qid }) => qid))
+  const stillKept = `MHUB.refreshReceipts(${qids}).then(() => Object.keys(localStorage).join())`
+  await expect.poll(() => page.evaluate(stillKept), PATIENT).not.toContain('pe-m-queue-item:')
+  await phone.open('analysis.html?c=五年级3班')
+  await says(page, '手机上没有待传的')
+  await unfoldSources(page, '读取电脑资料')
+  await page.evaluate(`{
       const { call } = peAnalysisHistory
       window.crossed = []
       peAnalysisHistory.call = (...asked) => call(...asked).then((reply) => (crossed.push(reply), reply))
     }`)
-    await press(page, '读取电脑快照')
-    await showsNumbers(page, '共 45 条')
-    const crossed = String(await page.evaluate('JSON.stringify(crossed)'))
-    expect(crossed).toContain('rope_skip_1min')
-    const secrets = computer.school.students.flatMap((one) => [`"${one.student_number}"`, one.guardian_phone])
-    expect(['student_number', 'guardian_phone', ...secrets].filter((text) => crossed.includes(text))).toEqual(
-      [],
-    )
-    await page.getByRole('tab', { name: '体育中考' }).tap()
-    await says(page, '这份资料不包含「体育中考」')
+  await press(page, '读取电脑快照')
+  await showsNumbers(page, '共 45 条')
+  const crossed = String(await page.evaluate('JSON.stringify(crossed)'))
+  expect(crossed).toContain('rope_skip_1min')
+  const secrets = computer.school.students.flatMap((one) => [`"${one.student_number}"`, one.guardian_phone])
+  expect(['student_number', 'guardian_phone', ...secrets].filter((text) => crossed.includes(text))).toEqual(
+    [],
+  )
+  await page.getByRole('tab', { name: '体育中考' }).tap()
+  await says(page, '这份资料不包含「体育中考」')
 
-    computer.control.chooseAnalysisScope('team')
-    await press(page, '重新读取')
-    await showsNumbers(page, '出勤率')
-    const withAttendance = String(await page.evaluate('JSON.stringify(crossed)'))
-    expect(withAttendance).toContain('"leave"')
-    expect(withAttendance).not.toMatch(/"reason"|感冒/)
+  computer.control.chooseAnalysisScope('team')
+  await press(page, '重新读取')
+  await showsNumbers(page, '出勤率')
+  const withAttendance = String(await page.evaluate('JSON.stringify(crossed)'))
+  expect(withAttendance).toContain('"leave"')
+  expect(withAttendance).not.toMatch(/"reason"|感冒/)
 
-    computer.control.chooseAnalysisScope('entrance')
-    await press(page, '重新读取')
-    await showsNumbers(page, '平均总分')
+  computer.control.chooseAnalysisScope('entrance')
+  await press(page, '重新读取')
+  await showsNumbers(page, '平均总分')
 
-    await unfoldSources(page, '读取电脑资料')
-    await page.getByLabel('电脑地址').fill('192.168.1.50')
-    await press(page, '读取电脑快照')
-    await says(page, '电脑地址的格式不对')
-    await press(page, '读取任务登记')
-    await says(page, /条登记，\d+ 条纳入分析/)
+  await unfoldSources(page, '读取电脑资料')
+  await page.getByLabel('电脑地址').fill('192.168.1.50')
+  await press(page, '读取电脑快照')
+  await says(page, '电脑地址的格式不对')
+  await press(page, '读取任务登记')
+  await says(page, /条登记，\d+ 条纳入分析/)
 
-    await page.evaluate(`{
+  await page.evaluate(`{
       const { call } = peAnalysisHistory
       peAnalysisHistory.call = async (...asked) =>
         JSON.parse(JSON.stringify(await call(...asked)).replace('"schoolYear":"2', '"schoolYear":"3'))
     }`)
-    await press(page, '重新读取')
-    await says(page, '本机任务摘要不一致')
-  },
-)
+  await press(page, '重新读取')
+  await says(page, '本机任务摘要不一致')
+})
 
-test('the class at hand is found in a workbook, and compared with a batch that has ids', LONG, async () => {
+test('the class at hand is found in a workbook, and compared with a batch that has ids', async () => {
   const phone = await openPairedPhone({ as: 'browser' })
   const { page } = phone
   const feed = generate('fitness-school-1000')
@@ -297,7 +290,7 @@ test('the class at hand is found in a workbook, and compared with a batch that h
   await says(page, /^\d+ 人可比/)
 })
 
-test('a slow read shows nothing to the teacher who signs in meanwhile', LONG, async () => {
+test('a slow read shows nothing to the teacher who signs in meanwhile', async () => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page, app, computer } = phone
   app.approveComputer()

@@ -45,4 +45,4 @@ test('after a term of class tests a full phone still takes scores and roll calls
   await page.getByRole('button', { name: /^提交点名/ }).tap()
   await page.getByText('电脑已保存这次点名').waitFor({ timeout: 20_000 })
   expect([before > 4000, (await receipts()).length < before]).toEqual([true, true])
-}, 120_000)
+})

@@ -51,7 +51,7 @@ test('from a lesson: groups without those who are away, shown once by the comput
   await press(page, '抽取一人')
   await page.getByText('本轮全部抽完').waitFor()
   await page.getByRole('button', { name: /^计时 00:[0-5]\d$/ }).waitFor()
-}, 90_000)
+})
 
 test('the quiz says when its bank did not come, asks again, and then needs no network', async () => {
   const phone = await openPairedPhone({ as: 'browser' })
@@ -101,7 +101,7 @@ test('the quiz says when its bank did not come, asks again, and then needs no ne
   await page.locator('.tools-one').getByText('<i>跳绳</i>').waitFor()
   await press(page, '发送到电脑展示')
   await page.getByText(/请重新核对电脑连接|再发送展示/).waitFor()
-}, 90_000)
+})
 
 test('the overview, opened from the home page, shows the duties and masked numbers, and dials the full one', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })

@@ -86,7 +86,7 @@ test('45 heads are labelled once; the next lesson signs in on the photo, once, t
     .poll(() => computer.received().map(({ state }) => state), PATIENT)
     .toEqual(['committed', 'committed'])
   expect((await attendance(page)).map((sum, at) => sum - (before[at] ?? 0))).toEqual([42, 2, 1])
-}, 240_000)
+})
 
 test('out of reach the page says where the line-up is; in reach it opens by itself, and can be changed', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })

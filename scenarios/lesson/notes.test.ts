@@ -95,7 +95,7 @@ test('five records made out of reach are listed, arrive once each, and leave no 
   }
   await expect.poll(() => photosKept(page), ARRIVAL).toBe(0)
   expect(five()).toHaveLength(5)
-}, 120_000)
+})
 
 test('without a computer, with a text file, and on a full phone, nothing is lost or called sent', async () => {
   const phone = await openPhone({ as: 'app' })
@@ -145,7 +145,7 @@ test('without a computer, with a text file, and on a full phone, nothing is lost
   expect(await button(page, '查询电脑回执').count()).toBe(0)
   await page.reload()
   expect(await page.getByLabel('听课点评或备注').inputValue()).toBe('分组清楚')
-}, 90_000)
+})
 
 test('a drafted snap is still there when a student has joined the class', async () => {
   const phone = await openPairedPhone({ as: 'browser' })
@@ -169,7 +169,7 @@ test('a drafted snap is still there when a student has joined the class', async 
   await expect
     .poll(() => records(phone, 'snap'))
     .toMatchObject([{ state: 'committed', data: { note: '【课堂活动】起跳', name: '沈嘉禾' } }])
-}, 60_000)
+})
 
 test('to-dos go with their phone alarms or not at all, and one of the computer is completed once', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -221,4 +221,4 @@ test('to-dos go with their phone alarms or not at all, and one of the computer i
 
   app.happen({ kind: 'back' })
   await page.getByLabel('要做什么').waitFor()
-}, 90_000)
+})

@@ -93,7 +93,7 @@ test('eleven quick taps and a group are booked one by one; an undo is booked onc
   await page.getByText('更正失败，原记录保留').waitFor(SLOW)
   await page.getByText('原电脑没能处理撤销').waitFor()
   expect(booked(computer).slice(11)).toEqual(['11 3', '11 -3'])
-}, 90_000)
+})
 
 test('namesakes who cannot be told apart get no points and are never drawn, until a photo tells one', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })

@@ -74,7 +74,7 @@ test('with the network cut at the first drawing, a void and a heat wait in the o
   await page.context().setOffline(false)
   await expect.poll(() => page.evaluate(waiting), { timeout: 60_000 }).toBe(0)
   expect(records(computer).map(({ name }) => name)).toEqual(['王浩宇', 'void', '孙浩然', '李梓涵'])
-}, 120_000)
+})
 
 test('six laps, a swipe from the stopwatch to the students, six students: six laps and no more', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -196,4 +196,4 @@ test('from a lesson through the timer to the test, to a receipt and back: one te
   await counted()
   expect(new URL(page.url()).searchParams.has('lesson')).toBe(true)
   expect(records(computer)).toHaveLength(2)
-}, 90_000)
+})

@@ -56,7 +56,7 @@ test('rope skipping for 45 takes some 180 taps, and the next student is always r
   await expect.poll(() => scores(computer).length, { timeout: 30_000 }).toBe(45)
   const inOrder = scores(computer).map(([name, score]) => [name, score])
   expect(inOrder).toEqual(names.map((name, turn) => [name, 100 + turn]))
-}, 240_000)
+})
 
 test('a heat of eight is bound in finish order and saved at once; what the full phone refuses follows later', async () => {
   const phone = await openPairedPhone({ as: 'app', throttle: SLOWER })

@@ -91,7 +91,7 @@ test('rope skipping for 45 takes some 180 taps on keys that never move, from the
     records.filter((one) => one.std_projected && std_snapshots[one.standard_snapshot_key ?? '']),
   ).toHaveLength(45)
   expect(new Set(records.map(({ gender }) => gender))).toEqual(new Set(['男', '女']))
-}, 240_000)
+})
 
 test('a long run is typed as minutes and seconds, and an estimated table says so wherever it scores', async () => {
   const phone = await openPairedPhone({ as: 'app' })
@@ -144,7 +144,7 @@ test('a long run is typed as minutes and seconds, and an estimated table says so
     false,
     0,
   ])
-}, 120_000)
+})
 
 test('a heat outlasts a full phone, a new student and the end of the app, and arrives once in finish order', async () => {
   const phone = await openPairedPhone({ as: 'app', throttle: SLOWER })
@@ -176,7 +176,7 @@ test('a heat outlasts a full phone, a new student and the end of the app, and ar
   expect(computer.received().map(({ data }) => data['name'])).toEqual(runners)
   expect(booked(phone)[0]).toBe(190)
   await page.getByText('计次 1 · 已绑 0').waitFor()
-}, 180_000)
+})
 
 test('a timing holds its region; when the computer takes its project away, it can be given up on the page', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -195,7 +195,7 @@ test('a timing holds its region; when the computer takes its project away, it ca
   await project(page, '1分钟跳绳')
   await record(page, 0, '150')
   await expect.poll(() => booked(phone), PATIENT).toEqual([150])
-}, 90_000)
+})
 
 test('withdrawals hold without Wi-Fi, under a sealed batch and under a new standard', async () => {
   const phone = await openPhone({ as: 'browser', size: 'cheap' })
@@ -242,7 +242,7 @@ test('withdrawals hold without Wi-Fi, under a sealed batch and under a new stand
   expect(await rows(page).count()).toBe(0)
   computer.control.commitAfter(0)
   await expect.poll(() => computer.entrance().records[3]?.scores, PATIENT).toEqual({ hz_rope: 9.5 })
-}, 240_000)
+})
 
 test('where nothing can be recorded a card says why, and a task narrows the page to its projects', async () => {
   const phone = await openPairedPhone({ as: 'app' })
@@ -269,7 +269,7 @@ test('where nothing can be recorded a card says why, and a task narrows the page
   await page.getByRole('button', { name: '在手机上换个地区' }).tap()
   await page.getByRole('button', { name: '台州市' }).tap()
   await page.getByText('台州市 · 2026 届（手机自选）').waitFor()
-}, 120_000)
+})
 
 test('smart entry records first attempts within range; with the phone’s own roster they stay on the phone', async () => {
   const phone = await openPhone({ as: 'app' })
@@ -300,4 +300,4 @@ test('smart entry records first attempts within range; with the phone’s own ro
   await page.getByRole('button', { name: '确认录入 2 人' }).tap()
   await expect.poll(() => words(page)).toEqual(Array(3).fill('只在手机'))
   expect((await box.inputValue()).split('\n')).toEqual(['林一 160', '张三 999'])
-}, 60_000)
+})

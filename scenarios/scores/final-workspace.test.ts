@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { MHub } from '../../src/pe/m/hub/mhub-api.ts'
 import { ARRIVAL, button, FINAL } from '../support/final-page.ts'
+import { chooseLargeFile } from '../support/large-file.ts'
 import { docxOf, gb18030CsvOf, xlsxOf } from '../support/office-files.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone } from '../support/phone.ts'
@@ -59,7 +60,7 @@ test('without an exam: two projects are saved, the app is ended, and the entry s
     computer.control.commitAfter(0)
   }
   await again.locator('#final-batch-label', { hasText: '补考二' }).waitFor(ARRIVAL)
-}, 150_000)
+})
 
 test('a score file with one wrong number is held against the exam, and nothing is sent', async () => {
   const phone = await openPairedPhone({ as: 'browser' })
@@ -120,8 +121,10 @@ test('without a computer three files become exams; one is sent, adopted and corr
     )
   const before = await stored()
   const sheets = Object.fromEntries(Array.from({ length: 31 }, (_, at) => [`表${at}`, [head, ...students]]))
+  const input = page.getByLabel('选择成绩文件', { exact: true })
+  await input.evaluate(chooseLargeFile, { name: '大.xlsx', size: 9 << 20 })
+  await page.getByText('文件读取失败：文件超过 8 MB').waitFor()
   for (const [name, file, message] of [
-    ['大.xlsx', Buffer.alloc(9 << 20), /文件读取失败：文件超过 8 MB/],
     ['多.xlsx', xlsxOf(sheets), /文件读取失败：.*30|表格过多|工作表/],
     ['式.xlsx', xlsxOf({ 成绩: [head, ['五年级3班', '50301', '王浩宇', '=1+1', '50']] }), /错误：.*公式/],
   ] as const) {
@@ -155,7 +158,7 @@ test('without a computer three files become exams; one is sent, adopted and corr
   await button(page, '删除手机里的考试').tap()
   await page.getByRole('dialog').getByRole('button', { name: '删除' }).tap()
   await page.getByText('2 人 · 2 项').waitFor()
-}, 120_000)
+})
 
 test('each library is fetched with its first file; one out of reach and a broken file say what is wrong', async () => {
   const phone = await openPhone({ as: 'browser' })

@@ -77,7 +77,7 @@ test('跳绳 for the class on a slow phone; a student joins half-way, and the pa
     .poll(async () => (await listed(page)).at(-1), ARRIVAL)
     .toBe('50345号 李欣怡|145 次 · 90分|电脑已保存')
   expect((await listed(page)).filter((row) => /分\|电脑已保存$/.test(row))).toHaveLength(45)
-}, 180_000)
+})
 
 test('800米: a correction reads as saved only once the computer has it; what is no time stays in the field', async () => {
   const phone = await openPairedPhone({ as: 'browser' })
@@ -117,7 +117,7 @@ test('800米: a correction reads as saved only once the computer has it; what is
   await lookAgainUntil(phone, () => listed(page), ['王浩宇|3:20 分.秒|电脑未保存，手机原件保留'])
   await computer.control.accept(qid)
   await lookAgainUntil(phone, () => listed(page), ['王浩宇|3:20 分.秒 · 90分|电脑已保存'])
-}, 150_000)
+})
 
 test('50米: no lap is lost to a failing storage; a pasted list saves only what needs no question', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -159,7 +159,7 @@ test('50米: no lap is lost to a failing storage; a pasted list saves only what 
   await expect
     .poll(() => results(computer).slice(7), ARRIVAL)
     .toEqual(['立定跳远 刘宇轩 185', '立定跳远 陈俊杰 176'])
-}, 120_000)
+})
 
 test('800米 of an older exam: the app ends during the race, and the round is left before it is handed in', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -199,7 +199,7 @@ test('800米 of an older exam: the app ends during the race, and the round is le
     .toEqual(runners.map((name, at) => `800米 ${name} ${times[at]}`))
   await button(page, '1分钟跳绳').tap()
   expect(await page.getByText('还有未提交的成绩').count()).toBe(0)
-}, 120_000)
+})
 
 test('keys that are held still do not undo a scroll when something above them changes at once', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
@@ -299,7 +299,7 @@ test('one of two namesakes is voided; grades, volume keys, the live grade and th
   await expect.poll(live).toMatch(/王浩宇\D*0\D/)
   await type(page, '5')
   await expect.poll(live).toMatch(/王浩宇\D*90\D/)
-}, 90_000)
+})
 
 test('a task offers its own items, and its new revision blocks a draft until its unsent laps are moved out', async () => {
   const phone = await openPairedPhone({ as: 'app' })
@@ -332,4 +332,4 @@ test('a task offers its own items, and its new revision blocks a draft until its
   await answer(again, '移出并继续录入')
   await enter(again, '8.8')
   await expect.poll(() => results(computer)[2], ARRIVAL).toBe('50米 王浩宇 8.8')
-}, 90_000)
+})

@@ -18,7 +18,6 @@ import {
 import { openAfresh, openPairedPhone } from '../support/pairing.ts'
 
 const JUMP = 'p=standing_long_jump_cm'
-const LONG = 120_000
 
 const card = (page: Page, uid: string) => page.locator(`#single-list [data-student-uid="${uid}"]`)
 const pick = (page: Page, uid: string) => card(page, uid).locator('.m-score').tap()
@@ -37,9 +36,7 @@ async function enter(page: Page, text: string): Promise<void> {
   await page.locator('#lapbtn').tap()
 }
 
-test('rope skipping for 45 out of reach takes 181 taps, and all of it arrives with scores', {
-  timeout: LONG,
-}, async () => {
+test('rope skipping for 45 out of reach takes 181 taps, and all of it arrives with scores', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap', throttle: SLOWER })
   const { page, computer } = phone
   await phone.open(`${FIFTH}&p=rope_skip_1min`)
@@ -77,9 +74,7 @@ test('rope skipping for 45 out of reach takes 181 taps, and all of it arrives wi
     .toBe(45)
 })
 
-test('a jump is recorded before its student, corrected before it is sent, and graded at once', {
-  timeout: LONG,
-}, async () => {
+test('a jump is recorded before its student, corrected before it is sent, and graded at once', async () => {
   const phone = await openPairedPhone({ as: 'app', throttle: SLOWER })
   const { page, computer } = phone
   rename(computer, { 70203: '欧阳翩翩' })
@@ -127,9 +122,7 @@ test('a jump is recorded before its student, corrected before it is sent, and gr
   expect(await page.locator('#fitness-keypad').boundingBox()).toEqual(keys)
 })
 
-test('pasted lines, a retest out of reach and in reach, and a namesake who is deleted', {
-  timeout: LONG,
-}, async () => {
+test('pasted lines, a retest out of reach and in reach, and a namesake who is deleted', async () => {
   const phone = await openPairedPhone({ as: 'app', throttle: SLOWER })
   const { page, computer } = phone
   rename(computer, { 70201: '钱一鸣', 70202: '孙二虎', 70203: '吕三思', 70204: '张伟', 70205: '张伟' })
@@ -186,9 +179,7 @@ test('pasted lines, a retest out of reach and in reach, and a namesake who is de
   await expect.poll(() => results(computer).at(-1), PATIENT).toBe('stu-70205 255000')
 })
 
-test('a new student, a changed task, a locked batch and a class without a grade lose nothing', {
-  timeout: LONG,
-}, async () => {
+test('a new student, a changed task, a locked batch and a class without a grade lose nothing', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   const leaveRow = async (text: string) => {

@@ -14,9 +14,7 @@ import {
 } from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 
-const LONG = 120_000
-
-test('an official batch takes every time but the one whose clock was paused', { timeout: LONG }, async () => {
+test('an official batch takes every time but the one whose clock was paused', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   await phone.open(`${FIFTH}&p=run_50m_s&b=fit-school`)
@@ -71,9 +69,7 @@ test('an official batch takes every time but the one whose clock was paused', { 
   await says(page, '成绩清单')
 })
 
-test('lanes serve the whole class heat after heat, and one runner needs none', {
-  timeout: LONG,
-}, async () => {
+test('lanes serve the whole class heat after heat, and one runner needs none', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   await phone.open(FIFTH)

@@ -16,9 +16,7 @@ import {
 } from '../support/fitness.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 
-const LONG = 120_000
-
-test('eight lanes come in 80 ms apart while the storage fails at the third', { timeout: LONG }, async () => {
+test('eight lanes come in 80 ms apart while the storage fails at the third', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap', throttle: SLOWER })
   const { page, computer } = phone
   await phone.open(FIFTH)
@@ -75,9 +73,7 @@ test('eight lanes come in 80 ms apart while the storage fails at the third', { t
   await expect.poll(() => results(computer).slice(8), PATIENT).toEqual(['stu-50309 8.51'])
 })
 
-test('800 m by the volume keys, then a group by its list, then a walk by rank', {
-  timeout: LONG,
-}, async () => {
+test('800 m by the volume keys, then a group by its list, then a walk by rank', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap', throttle: SLOWER })
   const { page, computer, app } = phone
   const girls = computer.school.students.filter(

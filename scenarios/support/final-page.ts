@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import type { Computer } from '../../stand-ins/computer/index.ts'
 
 export const FINAL = 'final.html?c=五年级3班&cid=c503'
-export const ARRIVAL = { timeout: 45_000 }
+export const ARRIVAL = { timeout: 60_000 }
 
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true })

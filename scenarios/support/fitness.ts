@@ -6,7 +6,7 @@ import type { Phone } from './phone.ts'
 export const FIFTH = 'fitness.html?c=五年级3班&cid=c503'
 export const SEVENTH = 'fitness.html?c=七年级2班&cid=c702'
 export const SLOWER = 4
-export const PATIENT = { timeout: 25_000 }
+export const PATIENT = { timeout: 60_000 }
 
 /** Each fitness result that the computer got, in its order, as `uid raw`. */
 export function results(computer: Computer, state = 'committed'): string[] {

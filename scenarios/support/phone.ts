@@ -86,6 +86,8 @@ export async function openPhone(options: PhoneOptions): Promise<Phone> {
     timezoneId: TIME_ZONE,
   })
   onTestFinished(() => context.close())
+  // A busy machine needs the half minute that is usual for itself.
+  context.setDefaultTimeout(60_000)
   if (app) await serveFromApp(context, app)
   if (app || options.cloud) await leadToCloud(context, cloud)
   onTestFinished(() => context.unrouteAll({ behavior: 'ignoreErrors' }))

@@ -74,7 +74,9 @@ export async function watchScreen(page: Page): Promise<Screen> {
 function readSight(): Sight | undefined {
   const shown = (selector: string) =>
     [...document.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility())
-  const waits = shown('.m-wait, [data-waiting], .training-skeleton, [data-link-phase="linking"]')
+  const waits = shown(
+    '.m-wait, [aria-busy="true"], [data-waiting], .training-skeleton, [data-link-phase="linking"]',
+  )
   const route = shown('.training-page')[0]?.dataset['route']
   if (waits.length > 0 || shown('h1, h2').length === 0) return undefined
   if (route && !location.hash.startsWith(`#${route}`)) return undefined

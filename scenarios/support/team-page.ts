@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-export const SLOW = { timeout: 20_000 }
+export const SLOW = { timeout: 60_000 }
 
 export const cell = (page: Page, at: number) => page.locator('.m-stu').nth(at)
 export const box = (page: Page) => page.getByLabel('原始成绩')

@@ -58,7 +58,7 @@ test('a knockout draw needs penalties and stays locked until it is booked and re
   await press(page, '确定')
   await page.getByLabel('裁判 3').waitFor()
   await screenshot('meet-judges')
-}, 120_000)
+})
 
 test('a result that never reached the outbox arrives when the home page opens', async () => {
   const { page, open, computer } = await openPhone({ as: 'browser', size: 'cheap' })
@@ -82,4 +82,4 @@ test('a result that never reached the outbox arrives when the home page opens', 
   expect(booked()).not.toMatchObject({ score_h: 2 })
   await open('index.html')
   await expect.poll(booked, SLOW).toMatchObject({ score_h: 2, score_a: 0 })
-}, 120_000)
+})

@@ -104,7 +104,7 @@ test('a parent binds two children and asks for leave, and the coach decides', as
   await shown.getByRole('button', { name: /张子轩/ }).click({ delay: 700 })
   await tap('解绑')
   await page.getByText('已解绑').waitFor()
-}, 90_000)
+})
 
 test('a parent who starts out of reach stays on the page, and needs one ticket for all pages', async () => {
   const phone = await trainingPhone({ state: 'parent', size: 'cheap' })
@@ -143,11 +143,17 @@ test('a leave that is asked for as the session ends stays typed, and is sent by 
   await reason.fill('看牙医')
   const links = () => cloud.heard.filter(({ path }) => path.endsWith('/h5-exchange')).length
   const before = links()
+  const heardBefore = cloud.heard.length
   cloud.control.expireSessions('pages')
   await submit.tap()
   await page.getByText('登录或学校已变化，请返回当前页面核对').waitFor()
-  await expect.poll(links, { timeout: 10_000 }).toBe(before + 1)
-  await expect.poll(() => cloud.heard.at(-1)?.path, { timeout: 10_000 }).toMatch(/parent\/(leaves|children)/)
+  await expect.poll(links).toBe(before + 1)
+  // The covered home page reads anew as well, but only this one reads the requests.
+  const readAnew = () =>
+    cloud.heard
+      .slice(heardBefore)
+      .some(({ method, path, accountId }) => accountId && method === 'GET' && path === '/parent/leaves')
+  await expect.poll(readAnew).toBe(true)
   await expect.poll(() => submit.isEnabled()).toBe(true)
   expect(await reason.inputValue()).toBe('看牙医')
   await submit.tap()

@@ -11,9 +11,7 @@ const button = (page: Page, name: string | RegExp) => shownPage(page).getByRole(
 const says = (page: Page, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().waitFor()
 
-test('another phone changes the interval preset: both ways out of the conflict', {
-  timeout: 60_000,
-}, async () => {
+test('another phone changes the interval preset: both ways out of the conflict', async () => {
   const { page, cloud } = await openTraining('/packages/intervalTimer/index', { size: 'cheap' }).then(
     (phone) => {
       phone.expectError(/status of 40[49]/)
@@ -55,9 +53,7 @@ test('another phone changes the interval preset: both ways out of the conflict',
   await says(page, '第 2 / 4 轮')
 })
 
-test('groups are formed, adjusted and timed; a viewer can neither group nor time', {
-  timeout: 60_000,
-}, async () => {
+test('groups are formed, adjusted and timed; a viewer can neither group nor time', async () => {
   const phone = await openTraining(GROUPING, { team: '田径队', size: 'cheap' })
   const { page, cloud } = phone
   phone.expectError(/status of 409/)
@@ -100,9 +96,7 @@ test('groups are formed, adjusted and timed; a viewer can neither group nor time
   ).toBe(0)
 })
 
-test('an outline of drills outlasts a launch, and another sport asks first', {
-  timeout: 60_000,
-}, async () => {
+test('an outline of drills outlasts a launch, and another sport asks first', async () => {
   const phone = await openTraining('/packages/drills/index')
   const { page } = phone
   await button(page, '加入提纲：绕体交接球').tap()

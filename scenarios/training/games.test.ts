@@ -9,9 +9,7 @@ const inLayer = (page: Page, name: string | RegExp) => page.getByRole('dialog').
 const says = (page: Page, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().waitFor()
 
-test('a match: five a side, quick taps, a stint whose reply is lost, shots, and the end', {
-  timeout: 90_000,
-}, async () => {
+test('a match: five a side, quick taps, a stint whose reply is lost, shots, and the end', async () => {
   const phone = await openTraining('/packages/matches/index', { team: '篮球队', size: 'cheap' })
   const { page, cloud } = phone
   phone.expectError(/ERR_(EMPTY_RESPONSE|FAILED|CONNECTION)/)
@@ -119,7 +117,7 @@ test('the coach hears that a stint was booked, also when a renewed link has open
   await expect.poll(seconds).toBeGreaterThan(0)
 })
 
-test('a drawn play loads the same on another screen', { timeout: 60_000 }, async () => {
+test('a drawn play loads the same on another screen', async () => {
   const { page } = await openTraining('/packages/tacticsboard/index', { team: '篮球队' })
   const board = shownPage(page).locator('canvas')
   const drag = async (...points: [number, number][]) => {

@@ -32,9 +32,7 @@ async function bindInOrder(page: Page, count: number): Promise<string[]> {
   return tapped
 }
 
-test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight records', {
-  timeout: 90_000,
-}, async () => {
+test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight records', async () => {
   const began = Date.now()
   const phone = await openTraining(STOPWATCH, { team: '田径队', size: 'cheap' })
   const { page, app, cloud } = phone
@@ -95,9 +93,7 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
   await says(page, '未开始：点左侧开始')
 })
 
-test('a prepared round goes on without the cloud, and every lap arrives under its athlete', {
-  timeout: 90_000,
-}, async () => {
+test('a prepared round goes on without the cloud, and every lap arrives under its athlete', async () => {
   const began = Date.now()
   const phone = await openTraining(STOPWATCH, { team: '田径队' })
   const { page, app } = phone

@@ -6,6 +6,7 @@ import { addAthlete } from '../../stand-ins/cloud/training/athletes.ts'
 import { startTeams } from '../../stand-ins/cloud/training/start-data.ts'
 import { athletes, records, teamMembers, teams } from '../../stand-ins/cloud/training/tables.ts'
 import { defaultOwner, otherSchool } from '../../stand-ins/owners.ts'
+import { chooseLargeFile } from '../support/large-file.ts'
 import { openPhone } from '../support/phone.ts'
 import {
   linkByCode,
@@ -197,9 +198,9 @@ test('sheets keep their byte-order mark, and a backup brings a deleted team back
     await tap(page, '教练工具箱')
     await tap(page, entry)
   }
-  async function restore(buffer: Buffer) {
+  async function chooserOfRestore() {
     const [chooser] = await Promise.all([page.waitForEvent('filechooser'), fromToolbox('数据恢复导入')])
-    await chooser.setFiles({ name: 'backup.json', mimeType: 'application/json', buffer })
+    return chooser
   }
 
   await fromToolbox('导出签到表格')
@@ -211,13 +212,15 @@ test('sheets keep their byte-order mark, and a backup brings a deleted team back
   const [sheet, backup = Buffer.alloc(0)] = app.files.taken.map(({ bytes }) => bytes)
   expect(sheet?.toString()).toMatch(/^\uFEFF姓名,班级/)
 
-  await restore(Buffer.alloc(12_582_913, ' '))
+  const chooser = await chooserOfRestore()
+  await chooser.element().evaluate(chooseLargeFile, { name: 'backup.json', size: 12_582_913 })
   await said(page, '备份超过12 MB，请缩小范围')
   expect(cloud.heard.filter(({ path }) => path.startsWith('/import'))).toEqual([])
 
   cloud.withWorld(({ db }) => db(teams).remove(startTeams.basketball))
   for (const outcome of [/新增 1 条/, /全部 \d+ 条已存在，未改动/]) {
-    await restore(backup)
+    const file = { name: 'backup.json', mimeType: 'application/json', buffer: backup }
+    await (await chooserOfRestore()).setFiles(file)
     await tap(page, '恢复')
     await said(page, outcome)
   }
