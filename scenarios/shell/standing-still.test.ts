@@ -35,6 +35,10 @@ test('a record is refused in the middle of a heat, and the phone is turned: the 
   const phone = await openPairedPhone({ as: 'app' })
   const { page, computer } = phone
   computer.control.commitAfter(null)
+  // Something above the lanes changes before they hear of the turn.
+  await page.addInitScript(() => {
+    addEventListener('resize', () => document.querySelector('#m-queuebar')?.setAttribute('data-turned', ''))
+  })
   await phone.open(FIFTH)
   await letGo(page)
   await startLanes(page, [1, 2, 3, 4])
@@ -49,14 +53,17 @@ test('a record is refused in the middle of a heat, and the phone is turned: the 
   await page.locator('#m-queuebar').waitFor(PATIENT)
   for (const place of places.slice(2, 3)) await tapAt(fingers, place)
   await expect.poll(waiting, PATIENT).toBe(2)
+  const scrolled = await page.evaluate('scrollY')
   await page.setViewportSize({ width: 844, height: 390 })
+  await page.locator('#m-queuebar[data-turned]').waitFor()
+  expect(await page.evaluate('scrollY')).toBe(scrolled)
   const last = await middleOf(page, '[data-lane="4"]')
   await grow(page, 60)
   await tapAt(fingers, last)
   await expect.poll(waiting, PATIENT).toBe(3)
 })
 
-test('the last of eight lanes is in: the same tap strikes no other time', async () => {
+test('the last of eight lanes is in: the same tap strikes no other time, and the stopwatch stays for a pause', async () => {
   const { page, open } = await openPairedPhone({ as: 'app' })
   await open(FIFTH)
   const lanes = [1, 2, 3, 4, 5, 6, 7, 8]
@@ -70,6 +77,15 @@ test('the last of eight lanes is in: the same tap strikes no other time', async 
   await page.locator('[data-lane]:enabled').waitFor({ state: 'detached' })
   await page.waitForTimeout(300)
   expect(await rows(page).count()).toBe(2)
+
+  // Where the finger goes on, it also takes the next time.
+  await page.evaluate('scrollTo(0, 150)')
+  const watch = page.locator('.m-sw-stage')
+  const place = await watch.boundingBox()
+  await page.locator('[data-side="right"]').tap()
+  await start(page)
+  await page.waitForTimeout(300)
+  expect(await watch.boundingBox()).toEqual(place)
 })
 
 test('to-dos are ticked while others are booked: the list stays under the finger', async () => {

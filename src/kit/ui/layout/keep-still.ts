@@ -77,6 +77,8 @@ export function keepStill(element: HTMLElement, { partner, always }: StillOption
   }
 
   function afterChange(): void {
+    // The page may change before it hears that the phone was turned.
+    followTurn()
     if (!isHeld()) return
     const lost = Math.max(0, height - element.offsetHeight)
     // In its old seat only a scroll can have moved it, whose event is still to come, or a page that has got too short.

@@ -25,8 +25,8 @@ export function LaneButtons({ item: { desk, lanes } }: ItemProps) {
   const timed = useComputed(() => desk.timing.value !== undefined).value
   const running = useComputed(() => desk.timing.value?.running === true).value
   useEffect(() => {
-    if (running) area.current?.scrollIntoView({ block: 'nearest' })
-  }, [running])
+    if (running && LANES.some(lanes.waiting)) area.current?.scrollIntoView({ block: 'nearest' })
+  }, [running, lanes])
   const isWaiting = LANES.some(lanes.waiting)
   keepsRoom.current = timed && (isWaiting || keepsRoom.current)
   if (!isWaiting && !keepsRoom.current) return null
