@@ -164,11 +164,11 @@ test('an open page outlives a new code and a colleague at the computer: nothing 
 
   let saved = 0
   /** Saves a record under the binding that the page was opened with, and tells how things stand afterwards. */
-  const record = async () => {
+  const record = async (localFirst = false) => {
     await phone.clock.advance(10_000)
     const at = new Date(phone.clock.now()).toISOString()
     const options = { qid: `q-record-${++saved}`, at, binding: life.binding }
-    await run(hub.submit('class_note', note('跑道湿滑'), null, options))
+    await run(hub.submit('class_note', note('跑道湿滑'), null, options, localFirst))
     await phone.clock.advance(40_000)
     return [hub.connection().mode, hub.queueCount()]
   }
@@ -176,13 +176,15 @@ test('an open page outlives a new code and a colleague at the computer: nothing 
   await world.pair()
   expect(await record()).toEqual(['connected', 0])
 
+  computer.owner = null
+  expect(await record(true)).toEqual(['computer-account', 1])
   computer.owner = otherTeacher
-  expect(await record()).toEqual(['auth', 1])
+  expect(await record()).toEqual(['auth', 2])
   phone.network.trouble = () => ({ request: 'failed' })
-  expect(await record()).toEqual(['offline', 2])
+  expect(await record()).toEqual(['offline', 3])
   phone.network.trouble = () => undefined
   tab.setOnline(true)
-  expect(await record()).toEqual(['auth', 3])
+  expect(await record()).toEqual(['auth', 4])
   computer.owner = defaultOwner
   expect(await record()).toEqual(['connected', 0])
   expect([astray, computer.inbox.records().length]).toEqual([[], saved])

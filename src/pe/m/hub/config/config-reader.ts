@@ -158,18 +158,19 @@ export function createConfigReader(
       return copy
     },
 
-    async confirmOwner(operation) {
+    async confirmOwner(operation, anew = false) {
       await hub.transport.ensureNetworkPairVerified()
       await hub.epochs.confirm(operation)
       const computer = hub.surroundings.insideApp() ? hub.pairs.computer() : null
       const age = env.clock.now() - ownerHeardAt
-      if (!computer || (age >= 0 && age < OWNER_HOLDS_MS)) return
+      if (!computer || (!anew && age >= 0 && age < OWNER_HOLDS_MS)) return
       try {
         await hub.trust.trustedOwner(computer, operation.scope)
         ownerHeardAt = env.clock.now()
       } catch (error) {
         await hub.epochs.confirm(operation)
-        takeRefusal(errorFlags(error))
+        const flags = errorFlags(error)
+        if (!takeRefusal(flags) && flags.computerAccountRequired) hub.connection.set('computer-account')
         throw error
       }
       await hub.epochs.confirm(operation)

@@ -8,8 +8,11 @@ export interface LiveConfig {
 export interface ConfigReader {
   getConfig(force?: boolean, accountChecked?: boolean): Promise<HubConfig>
   getConfigFast(): Promise<HubConfig>
-  /** Fails unless the computer is this teacher's now, by its own word: somebody else may have signed in there. */
-  confirmOwner(operation: PairOperation): Promise<void>
+  /**
+   * Fails unless the computer is this teacher's now, by its own word: somebody else may have signed in there. A word
+   * of the last seconds will do, unless it is asked `anew`.
+   */
+  confirmOwner(operation: PairOperation, anew?: boolean): Promise<void>
   cached(): HubConfig | null
   /** The page works from the phone's own roster inside the app. */
   localOnly: boolean

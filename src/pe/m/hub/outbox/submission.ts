@@ -178,7 +178,9 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
       const message = '电脑连接或账号已切换，配对已变化，原件保留在原队列待核对'
       throw new HubError(message, { pairChanged: true, notEnqueued: !written })
     }
-    if (flags.sourceInvalid) throw error
+    // Another page may have sent it meanwhile, and seen it booked.
+    const booked = !hub.outbox.isStored(qid) && hub.receipts.get(qid)?.state === 'committed'
+    if (flags.sourceInvalid && !booked) throw error
     if (!written && (reuse || !hub.outbox.isStored(qid))) throw withFlags(error, { notEnqueued: true })
     if (hub.scope.stored() !== item.ownerScope) throw new HubError(SCOPE_CHANGED)
     if (flags.upgradeRequired) throw error

@@ -22,6 +22,7 @@ type Deps = Pick<
   | 'account'
   | 'witnesses'
   | 'connection'
+  | 'config'
   | 'transport'
   | 'outbox'
   | 'receipts'
@@ -71,7 +72,7 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
     const rows = asked.size > 0 ? await askReceipts(hub, qids) : undefined
     await hub.epochs.confirm(operation)
     if (hub.connection.destination() !== destination) throw new HubError('账号、学校或电脑连接已切换')
-    if (rows) sendMissingAgain(before, rows, destination)
+    if (rows) await sendMissingAgain(before, rows, destination, operation)
 
     const good: ReceiptRow[] = []
     const news = new Map<ReceiptRow, Known>()
@@ -95,15 +96,20 @@ export function createReceiptRefresh(env: Pick<Env, 'clock'>, hub: Deps): Receip
   }
 
   /** Whoever said that it had received these, the computer does not have them. */
-  const sendMissingAgain = (
+  const sendMissingAgain = async (
     receipts: readonly (BusinessReceipt | null)[],
     rows: readonly ReceiptRow[],
     destination: string,
+    operation: PairOperation,
   ) => {
     const there = new Set(rows.map(({ qid }) => qid))
-    for (const receipt of receipts) {
-      if (receipt?.state !== 'hub_received' || there.has(receipt.qid)) continue
-      if (!hub.outbox.find(receipt.qid) || !hub.receipts.sourceCurrent(receipt, destination)) continue
+    const missing = receipts.filter(
+      (one) => one?.state === 'hub_received' && !there.has(one.qid) && hub.outbox.find(one.qid),
+    )
+    // The books of a colleague who has signed in there don't know them either.
+    if (missing.length > 0) await hub.config.confirmOwner(operation, true)
+    for (const receipt of missing) {
+      if (!receipt || !hub.receipts.sourceCurrent(receipt, destination)) continue
       hub.receipts.withdraw(receipt.qid)
       hub.outbox.announce('queue', hub.outbox.waitingCount())
     }

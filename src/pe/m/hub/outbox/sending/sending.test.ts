@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { otherTeacher } from '../../../../../../stand-ins/owners.ts'
 import type { Payload } from '../../records.ts'
 import { hubPhone } from '../../testing/hub-phone.ts'
 import { note } from '../../testing/note.ts'
@@ -113,6 +114,39 @@ test('a void asked for while another page saves the result goes behind it', asyn
   }
   expect(computer.inbox.records().map(({ data }) => 'void_marks' in data)).toEqual([false, true])
 })
+
+test('a record that only the books of a colleague signed in since lack is not sent again', async () => {
+  const { run, pair, open, computer } = hubPhone()
+  const { hub } = await pair()
+  const other = open()
+  for (const page of [hub, other.hub]) await run(page.config.getConfig())
+  await run(hub.submission.submit('class_note', note('记下')))
+  computer.owner = otherTeacher
+  await run(hub.refresh.refreshKnown())
+  for (const page of [hub, other.hub]) {
+    expect(page.outbox.waitingCount()).toBe(0)
+    expect(await run(page.flush.flushQueue())).toBe(0)
+  }
+})
+
+test.each(['trusted-owner', 'inbox'])(
+  'a record that another page sees booked during a slow answer to %s is no failure',
+  async (name) => {
+    const { run, pair, open, phone } = hubPhone()
+    const { hub } = await pair()
+    const other = open().hub
+    for (const page of [hub, other]) await run(page.config.getConfig())
+    await phone.clock.advance(10_000)
+    const slow = [{ reply: 5000 }]
+    phone.network.trouble = ({ url }) => (url.endsWith(`/${name}`) ? slow.pop() : undefined)
+    const sending = hub.submission.submit('class_note', note('记下'))
+    await phone.clock.advance(1000)
+    await run(other.flush.flushQueue())
+    await run(other.refresh.refreshKnown())
+    expect(other.outbox.read()).toEqual([])
+    expect(await run(sending)).toMatchObject({ ok: true, state: 'committed' })
+  },
+)
 
 test('news of the hub brings the number of records that wait, counted only for who reads it', async () => {
   const { run, pair, phone } = hubPhone()
