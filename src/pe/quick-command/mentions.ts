@@ -1,8 +1,8 @@
 import { mapsIn, trimmed } from '../../kit/plain-data.ts'
-import { holds, indexNames, isListed, meantOf, meet, type Place, placesIn, type Span } from './name-places.ts'
-import { onlyOne, resolveStudent, type StudentResolution } from './names.ts'
+import { holds, isListed, meantOf, meet, type Place, placesIn, type Span } from './name-places.ts'
+import { onlyOne, resolveLoneName, type StudentResolution } from './names.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
-import { OTHER_DAY, SURROUNDINGS } from './surroundings.ts'
+import { NAME, OTHER_DAY, SURROUNDINGS } from './surroundings.ts'
 
 type Roster = readonly QuickRosterEntry[] | undefined
 
@@ -17,37 +17,38 @@ export interface Mentions {
   beside: string
 }
 
-export const NAME = '●'
-
 /** The student whose name a text begins with, and the words after it; null when there is none, or several. */
 export function splitStudent(
   mixed: string,
   roster: Roster,
   matcher?: NameMatcher,
 ): { student: QuickRosterEntry; rest: string } | null {
-  const { first, rest, beside } = mentionsIn(trimmed(mixed), roster, matcher)
+  const text = trimmed(mixed)
+  const lone = resolveLoneName(text, roster, matcher)
+  if (lone.status === 'ok') return { student: lone.student, rest: '' }
+  const { first, rest, beside } = mentionsIn(text, roster, matcher)
   return first.status === 'ok' && beside.startsWith(NAME) ? { student: first.student, rest } : null
 }
 
 /** `daysCount` where another day would change what is booked. */
 export function mentionsIn(text: string, roster: Roster, matcher?: NameMatcher, daysCount = false): Mentions {
-  const index = indexNames(roster)
-  const written = placesIn(text, index)
-  const settled = without(SURROUNDINGS, text, (word) =>
+  const students = mapsIn(roster).filter(({ name }) => trimmed(name))
+  const written = placesIn(text, students)
+  const settled = without(SURROUNDINGS, text, ({ from }) =>
     // 陈晨跑得快 is no morning run.
-    written.some((name) => holds(name, word) || (name.from < word.from && meet(name, word))),
+    written.some((name) => name.from <= from && from < name.to),
   )
-  const searched = without(OTHER_DAY, settled, (word) => {
+  const isName = (word: Span) => {
     const names = written.filter((name) => holds(name, word))
     // Beside another name 国庆 is the holiday, not 李国庆.
-    const isDay = daysCount && !names.some(isListed) && written.some((name) => !meet(name, word))
-    return names.length > 0 && !isDay
-  })
-  const places = meantOf(placesIn(searched, index, matcher))
+    return names.some(isListed) || (names.length > 0 && written.every((name) => meet(name, word)))
+  }
+  const searched = daysCount ? without(OTHER_DAY, settled, isName) : settled
+  const places = meantOf(placesIn(searched, students, matcher))
   const [start] = places
   if (!start) {
     const lone = searched.trim()
-    const found = mayBePart(lone, roster) ? resolveStudent(lone, roster, matcher) : onlyOne([])
+    const found = resolveLoneName(lone, roster, matcher)
     const beside = found.status === 'none' ? settled : settled.replace(lone, NAME)
     return { found, first: found, rest: '', beside }
   }
@@ -59,20 +60,14 @@ export function mentionsIn(text: string, roster: Roster, matcher?: NameMatcher, 
   }
 }
 
-/** Where nothing else is said a name may be cut short, or spelt in Latin letters. */
-function mayBePart(lone: string, roster: Roster): boolean {
-  return /^(?:.{1,3}|[a-z]+)$/i.test(lone) || mapsIn(roster).some(({ name }) => trimmed(name).includes(lone))
-}
-
 function marked(text: string, places: readonly Place[], start: Place): string {
   const characters = [...text]
   for (const place of places) {
     // Whoever is named again is no other student.
     const isAgain =
-      !meet(place, start) && isListed(place) && place.students.every((one) => start.students.includes(one))
-    const mark = characters[place.from] && (isAgain ? ' ' : NAME)
-    characters.fill('', place.from, place.to)
-    characters[place.from] = mark ?? ''
+      place !== start && isListed(place) && place.students.every((one) => start.students.includes(one))
+    if (characters[place.from]) characters[place.from] = isAgain ? ' ' : NAME
+    characters.fill('', place.from + 1, place.to)
   }
   return characters.join('')
 }

@@ -1,4 +1,4 @@
-import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { trimmed } from '../../kit/plain-data.ts'
 import { FAMILY_NAMES } from './family-names.ts'
 import { calledSo, SAME_CHARACTERS } from './names.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
@@ -16,55 +16,40 @@ export interface Place extends Span {
   isWritten: boolean
 }
 
-/** What the names of a roster are made of. */
-export interface NameIndex {
-  /** The students by the length of their names. */
-  byLength: Map<number, QuickRosterEntry[]>
-  familyNames: Set<string>
-  /** The students by the last two characters of a longer name. */
-  givenNames: Map<string, QuickRosterEntry[]>
-  lastCharacters: Set<string>
-}
-
-export function indexNames(roster: readonly QuickRosterEntry[] | undefined): NameIndex {
-  // Unknown students have names of three characters, or four, in any school.
-  const byLength = new Map<number, QuickRosterEntry[]>([3, 4].map((length) => [length, []]))
-  const familyNames = new Set(FAMILY_NAMES)
-  const givenNames = new Map<string, QuickRosterEntry[]>()
-  const lastCharacters = new Set<string>()
-  for (const entry of mapsIn(roster)) {
-    const name = trimmed(entry.name)
-    if (!name) continue
-    // A dot inside a name is rarely said.
-    for (const length of new Set([name.length, name.replace('·', '').length])) add(byLength, length, entry)
-    if (name.length > 2) add(givenNames, name.slice(-2), entry)
-    familyNames.add(name.slice(0, name.length > 3 ? 2 : 1))
-    lastCharacters.add(name.slice(-1))
-  }
-  return { byLength, familyNames, givenNames, lastCharacters }
-}
-
 /** Wherever a name may stand: the last two characters of one, or what is written or sounds like a whole one. */
-export function placesIn(text: string, index: NameIndex, matcher?: NameMatcher): Place[] {
-  const { byLength, familyNames, givenNames, lastCharacters } = index
+export function placesIn(
+  text: string,
+  students: readonly QuickRosterEntry[],
+  matcher?: NameMatcher,
+): Place[] {
+  const names = students.map(({ name }) => trimmed(name))
+  const familyNames = new Set([
+    ...FAMILY_NAMES,
+    ...names.map((name) => name.slice(0, name.length > 3 ? 2 : 1)),
+  ])
+  // Unknown students have names of three characters, or four, in any school.
+  const byLength = [...new Set([3, 4, ...names.flatMap(lengthsOf)])].map((length) => ({
+    length,
+    asLong: students.filter(({ name }) => lengthsOf(trimmed(name)).includes(length)),
+  }))
   const places: Place[] = []
   for (let from = 0; from < text.length; from++) {
-    const called = givenNames.get(text.slice(from, from + 2))
+    const called = calledShort(text.slice(from, from + 2), students)
     // Without a matcher only whole names mean somebody.
-    if (called) places.push({ from, to: from + 2, students: matcher ? called : [], isWritten: true })
+    if (called.length) places.push({ from, to: from + 2, students: matcher ? called : [], isWritten: true })
     if (!familyNames.has(text.charAt(from)) && !familyNames.has(text.slice(from, from + 2))) continue
 
-    for (const [length, students] of byLength) {
+    for (const { length, asLong } of byLength) {
       const to = from + length
       const name = text.slice(from, to)
       if (name.length < length || /\s/.test(name)) continue
-      const hits = calledSo(name, students, matcher)
+      const hits = calledSo(name, asLong, matcher)
       // Behind a family name the last two characters of a name make a whole one, whether it is on the roster or not.
-      const isName = familyNames.has(name.slice(0, -2)) && givenNames.has(name.slice(-2))
+      const isName = familyNames.has(name.slice(0, -2)) && calledShort(name.slice(-2), students).length > 0
       if (!hits.length && !isName) continue
       // 王浩 is not meant by 王浩涵.
       const last = /^\S(?=\s|$)/.exec(text.slice(to))?.[0]
-      if (length === 2 && last && lastCharacters.has(last)) continue
+      if (length === 2 && last && names.some((other) => other.endsWith(last))) continue
       const isWritten = isName || name === text.trim() || hits[0]?.score === SAME_CHARACTERS
       places.push({ from, to, students: hits.map(({ student }) => student), isWritten })
     }
@@ -72,22 +57,23 @@ export function placesIn(text: string, index: NameIndex, matcher?: NameMatcher):
   return places
 }
 
-/** Of names that share characters the longest is meant, but what is only heard never hides what is written. */
+/** The students whose longer name ends so. */
+function calledShort(givenName: string, students: readonly QuickRosterEntry[]): QuickRosterEntry[] {
+  if (givenName.length < 2) return []
+  return students.filter(({ name }) => trimmed(name).length > 2 && trimmed(name).endsWith(givenName))
+}
+
+/** A dot inside a name is rarely said. */
+function lengthsOf(name: string): number[] {
+  return [name.length, name.replace('·', '').length]
+}
+
+/** Of names that share characters the longest is meant. One that is only heard hides none: either may be meant. */
 export function meantOf(places: readonly Place[]): Place[] {
-  const lengthOf = ({ from, to }: Span) => to - from
-  const ranked = [...places].sort(
-    (one, other) => lengthOf(other) - lengthOf(one) || Number(other.isWritten) - Number(one.isWritten),
-  )
-  const meant: Place[] = []
-  for (const place of ranked) {
-    const isHidden = meant.some(
-      (other) =>
-        meet(other, place) &&
-        (other.isWritten === place.isWritten ? lengthOf(other) > lengthOf(place) : other.isWritten),
-    )
-    if (!isHidden) meant.push(place)
-  }
-  return meant.sort((one, other) => one.from - other.from)
+  const weightOf = ({ from, to, isWritten }: Place) => 2 * (to - from) + Number(isWritten)
+  const hides = (other: Place, place: Place) =>
+    other.isWritten && meet(other, place) && weightOf(other) > weightOf(place)
+  return places.filter((place) => !places.some((other) => hides(other, place)))
 }
 
 export function isListed({ students }: Place): boolean {
@@ -100,10 +86,4 @@ export function meet(one: Span, other: Span): boolean {
 
 export function holds(one: Span, other: Span): boolean {
   return one.from <= other.from && one.to >= other.to
-}
-
-function add<Key>(lists: Map<Key, QuickRosterEntry[]>, key: Key, entry: QuickRosterEntry): void {
-  const list = lists.get(key)
-  if (list) list.push(entry)
-  else lists.set(key, [entry])
 }

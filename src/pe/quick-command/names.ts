@@ -25,6 +25,24 @@ export function resolveStudent(
   return onlyOne(bestHits(trimmed(token), roster, matcher, PART_OF_NAME).map(({ student }) => student))
 }
 
+/** Whom a text means that holds nothing but a name, which may be cut short or spelt in Latin letters. */
+export function resolveLoneName(
+  text: string,
+  roster: readonly QuickRosterEntry[] | undefined,
+  matcher?: NameMatcher,
+): StudentResolution {
+  const students = mapsIn(roster)
+  // In a longer text the matcher would find a name among other words.
+  const asLong = students.filter(({ name }) => trimmed(name).length === text.length || /^[a-z]+$/i.test(text))
+  const whole = calledSo(text, asLong, matcher).map(({ student }) => student)
+  if (whole.length > 0) return onlyOne(whole)
+  return resolveStudent(
+    text,
+    students.filter(({ name }) => trimmed(name).includes(text)),
+    matcher,
+  )
+}
+
 /** The students whose whole name is written or sounds like this one of the same length. */
 export function calledSo(name: string, roster: readonly QuickRosterEntry[], matcher?: NameMatcher): Hit[] {
   return bestHits(name, roster, matcher, SAME_SOUND)

@@ -3,6 +3,7 @@ import table from '../m/score-entry/pinyin/data/pinyin-data.json'
 import { pinyinIndex } from '../m/score-entry/pinyin/keys.ts'
 import { matchNames } from '../m/score-entry/pinyin/match.ts'
 import { attachStudent } from './confirm-card.ts'
+import { splitStudent } from './mentions.ts'
 import { cnNumber, normClass } from './numerals.ts'
 import { parse } from './parse.ts'
 import type { NameMatcher, QuickContext } from './roster.ts'
@@ -146,7 +147,7 @@ test.each([
 })
 
 const pupils =
-  '王浩宇 王浩 李浩然 吴皓宇 李思 李思佳 李雨涵 张雨涵 周一诺 江月 李国庆 高毅 陈晨 陈明 陈明明 张三 阿依古丽·买买提'
+  '王浩宇 王浩 李浩然 吴皓宇 李思 李思佳 李雨涵 张雨涵 时雨涵 周一诺 江月 江月怡 李国庆 高毅 陈晨 陈明 陈明明 张三 阿依古丽·买买提'
 const school: QuickContext = {
   ...context,
   students: pupils.split(' ').map((name) => ({ student_uid: name, name, className: '六年级1班' })),
@@ -156,9 +157,12 @@ test.each([
   ['下午浩宇没来', '王浩宇'],
   ['王浩雨没来', '王浩宇'],
   ['王浩又没来', '王浩'],
-  ['李思家里有事请假', '李思佳 李思'],
+  ['李思家里有事请假', '李思'],
+  ['李思加练受伤', '李思佳 李思'],
+  ['江悦已经到了', '江月'],
+  ['江悦疑似骨折请假', '江月怡 江月'],
   ['李思佳家里有事请假', '李思佳'],
-  ['六一班的雨涵没来', '李雨涵 张雨涵'],
+  ['六一班的雨涵没来', '李雨涵 张雨涵 时雨涵'],
   ['高一3班浩然没来', '李浩然'],
   ['王浩然家里有事请假', ''],
   ['欧阳浩然没来', ''],
@@ -179,6 +183,9 @@ test.each([
   ['今天给浩宇加2分', '王浩宇'],
   ['雨涵加2分', ''],
   ['推王浩宇扣1分', ''],
+  ['小胖给王浩宇起外号扣1分', ''],
+  ['课上周一诺讲话扣1分', '周一诺'],
+  ['上课时雨涵没来', '李雨涵 张雨涵 时雨涵'],
 ])('%s means: %s', (sentence, names) => {
   const result = parse(sentence, school)
   const slot = result.ok && 'student' in result.cmd ? result.cmd.student : undefined
@@ -192,7 +199,7 @@ test.each([
 
 test.each([
   ...['周五', '下周一', '星期三', '10月8日', '10.9', '明早', '昨晚', '国庆', '8号'],
-  ...['明天下午', '上个星期', '十月八号', '五一'],
+  ...['明天下午', '上个星期', '十月八号', '五一', '假期后'],
 ])('a leave for %s is not booked for today', (day) => {
   const sentences = [`王浩宇${day}请假一天`, `${day}王浩宇请假一天`, `陈明${day}请假`, `王浩宇${day}不舒服`]
   expect(sentences.map((sentence) => parse(sentence, school))).toMatchObject(
@@ -213,8 +220,23 @@ test.each([
   '王浩宇进步了，张三退步了',
   '王浩宇和赵六加2分',
   '王浩宇、赵六没来',
+  '王浩宇迟到赵六没来',
+  '王浩宇加2分，赵六加1分',
+  '赵六，王浩宇加2分',
+  '王浩宇跟张三打架各扣2分',
+  '王浩宇弟弟没来',
+  '王浩宇什么时候到',
 ])('%s is not booked for one student of today', (sentence) => {
   expect(parse(sentence, school)).toMatchObject({ reason: 'no_match' })
+})
+
+test.each([
+  ['周天', '周天宇', ''],
+  ['枫飞跃', '冯飞跃', ''],
+  ['周天宇课堂纪律', '周天宇', '课堂纪律'],
+])('%s begins with %s', (text, name, rest) => {
+  const roster = [{ name: '周天宇' }, { name: '冯飞跃' }]
+  expect(splitStudent(text, roster, matcher)).toEqual({ student: { name }, rest })
 })
 
 test('without a matcher only whole names count, and without anything nothing fails', () => {

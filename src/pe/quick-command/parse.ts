@@ -4,11 +4,10 @@ import type { ParseResult, QuickAction, StudentAction, StudentSlot } from './com
 import { commandOf } from './confirm-card.ts'
 import { HINT_LINES } from './examples.ts'
 import { freshId } from './fresh-id.ts'
-import { type Mentions, mentionsIn, NAME } from './mentions.ts'
-import { meansOtherwise } from './otherwise.ts'
+import { type Mentions, mentionsIn } from './mentions.ts'
+import { beginsWithName, meansOtherwise } from './otherwise.ts'
 import type { QuickContext, QuickRosterEntry } from './roster.ts'
 import { projectIn, readSentence, reasonIn, type Sentence } from './sentences.ts'
-import { NUMBERED } from './surroundings.ts'
 import { timerFor } from './timers.ts'
 import { classPoints, matchClass } from './whole-class.ts'
 
@@ -19,14 +18,6 @@ interface Reading extends QuickContext {
   mentions: Mentions
   now: Date
 }
-
-/**
- * Before the name stands at most when it was, or who says so: 眼保健操王浩宇加2分. Behind other words the student may not be
- * the one who gets the points: 推王浩宇扣2分.
- */
-const BEGINS_WITH_NAME = new RegExp(
-  `^(?:[^${NAME}]*[，,给后前课操赛])?[\\s的]*(?:${NUMBERED}|说|表扬|批评|奖励|还有|另外|然后)?\\s*${NAME}`,
-)
 
 type About<Form> = Extract<Sentence, { form: Form }>
 
@@ -87,7 +78,7 @@ function needStudentAndWords(
   actionFor: (slot: StudentSlot, words?: string) => StudentAction,
 ): ParseResult {
   const { first, rest, beside } = reading.mentions
-  if (first.status !== 'ok' || !BEGINS_WITH_NAME.test(beside)) {
+  if (first.status !== 'ok' || !beginsWithName(beside)) {
     return parked(actionFor({ status: 'none', raw: who }), who, reading)
   }
   return executable(actionFor(first, rest))
