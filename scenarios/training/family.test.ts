@@ -30,6 +30,16 @@ function askLeave(phone: TrainingPhone, name: string): void {
   )
 }
 
+/** The pets come last, and what stands below them moves down: a tap before that may miss. */
+const homeStands = ({ page }: TrainingPhone) =>
+  shownPage(page, HOME)
+    .getByText(/^班级能量罐/)
+    .waitFor()
+
+/** Bindings stand above the leaves, and may come after them. */
+const bindingsStand = ({ page }: TrainingPhone) =>
+  shownPage(page, APPROVALS).getByRole('heading', { name: '已处理', exact: true }).waitFor()
+
 /** The cloud forgets the tickets that it has counted. */
 async function handPhoneTo(phone: TrainingPhone, who: 'teacher' | 'parent', route: string): Promise<void> {
   phone.cloud.restart()
@@ -44,6 +54,7 @@ test('a parent binds two children and asks for leave, and the coach decides', as
   const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().tap()
   const tomorrow = cloudDay(Date.now() + DAY_MS)
 
+  await homeStands(phone)
   await tap('绑定其他孩子')
   await page.getByLabel('邀请码').fill((await inviteCode(phone, '李梓涵')).toLowerCase())
   await tap('绑定')
@@ -75,9 +86,10 @@ test('a parent binds two children and asks for leave, and the coach decides', as
 
   await handPhoneTo(phone, 'teacher', HOME)
   await shownPage(page, APPROVALS).getByText('原因：看牙医').waitFor()
+  await bindingsStand(phone)
   await vaultOpen(page)
   await tap('通过')
-  await shown.getByRole('heading', { name: '已处理' }).waitFor()
+  await shown.getByText('暂无待处理的绑定申请').waitFor()
   await page.route('**/approve', (call) => call.fulfill({ json: { success: false }, headers: CORS }), {
     times: 1,
   })
@@ -90,6 +102,7 @@ test('a parent binds two children and asks for leave, and the coach decides', as
   ])
 
   await handPhoneTo(phone, 'parent', HOME)
+  await homeStands(phone)
   await tap(/张子轩/)
   await shown.getByText('张子轩的成长报告').waitFor()
   await tap('返回')
@@ -133,9 +146,12 @@ test('a leave that is asked for as the session ends stays typed, and is sent by 
   const { page, cloud } = phone
   const shown = shownPage(page)
   phone.expectError(/401/)
+  await homeStands(phone)
   await shown.getByRole('button', { name: '绑定其他孩子' }).tap()
   await page.getByLabel('邀请码').fill(await inviteCode(phone, '李梓涵'))
   await page.getByRole('button', { name: '绑定', exact: true }).tap()
+  // The new child's card moves down what stands below it.
+  await shown.getByRole('button', { name: /李梓涵/ }).waitFor()
   await shown.getByRole('button', { name: /请假申请/ }).tap()
   const submit = shownPage(page, LEAVES).getByRole('button', { name: '提交申请' })
   await expect.poll(() => submit.isEnabled()).toBe(true)
@@ -169,6 +185,7 @@ test('an approval whose reply was lost is on the page before anything can be dec
   await phone.launch(APPROVALS)
   const shown = shownPage(page, APPROVALS)
   await shown.getByText('请假审批 · 2 条待处理').waitFor()
+  await bindingsStand(phone)
   await vaultOpen(page)
 
   let answer = () => {}
@@ -197,6 +214,7 @@ test('a decision that is answered after a change of school shows nothing', async
     answer = () => call.fulfill({ json: { success: true }, headers: CORS })
   })
   await phone.launch(APPROVALS)
+  await bindingsStand(phone)
   await vaultOpen(page)
   await shownPage(page).getByRole('button', { name: '通过' }).tap()
 

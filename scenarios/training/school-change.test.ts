@@ -75,10 +75,20 @@ test.each(ROUTES)('%s shows nothing of a school that was left while it loaded', 
   expect(oldNames.filter((name) => text.includes(name))).toEqual([])
 })
 
-const FAMILY_WRITES: Record<string, { path: string; state?: 'parent'; taps: string[]; code?: string }> = {
+interface FamilyWrite {
+  path: string
+  state?: 'parent'
+  /** Comes last on the page, and moves what is tapped. */
+  last?: RegExp
+  taps: string[]
+  code?: string
+}
+
+const FAMILY_WRITES: Record<string, FamilyWrite> = {
   '/packages/parent/index': {
     path: '**/parent/bind*',
     state: 'parent',
+    last: /^班级能量罐/,
     taps: ['绑定其他孩子', '绑定'],
     code: 'ABCDEF',
   },
@@ -89,7 +99,7 @@ const FAMILY_WRITES: Record<string, { path: string; state?: 'parent'; taps: stri
 
 test.each(Object.entries(FAMILY_WRITES))(
   '%s says nothing of a reply that comes after the phone has gone to another school',
-  async (route, { path, state, taps, code }) => {
+  async (route, { path, state, last, taps, code }) => {
     const phone = await trainingPhone(state ? { state } : {})
     const { page, app } = phone
     phone.expectError(/401|403/)
@@ -99,6 +109,7 @@ test.each(Object.entries(FAMILY_WRITES))(
       page.waitForResponse(state ? /api\/parent\/(children|notifications)/ : /api\/auth/),
       phone.launch(route),
     ])
+    if (last) await page.getByText(last).waitFor()
     for (const name of taps) {
       if (code && name === taps.at(-1)) await page.getByLabel('邀请码').fill(code)
       await page.getByRole('button', { name, exact: true }).last().tap()
