@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { localDate } from '../../src/kit/time/local-date.ts'
 import { ARRIVAL, button, chooseExam, enter, FINAL, listed, results, type } from '../support/final-page.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
+import { answer } from '../support/fitness.ts'
 import { enlargeText } from '../support/look.ts'
 import { openAfresh, openPairedPhone } from '../support/pairing.ts'
 import { lookAgainUntil } from '../support/receipts.ts'
@@ -22,12 +23,6 @@ async function runHeat(page: Page, laps: number, before?: (lap: number) => Promi
     await page.getByText(`计次 ${lap} `).waitFor()
   }
   await endHeat(page)
-}
-
-/** Answers a question. A tap that follows at once in the same place would count as a second one on the answer. */
-async function answer(page: Page, name: string | RegExp): Promise<void> {
-  await page.getByRole('dialog').getByRole('button', { name }).tap()
-  await page.waitForTimeout(400)
 }
 
 async function endHeat(page: Page): Promise<void> {

@@ -28,9 +28,13 @@ export async function type(page: Page, text: string, keypad = '#fitness-keypad')
   for (const key of text) await page.locator(`${keypad} [data-key="${key}"]`).tap()
 }
 
-/** Taps the button with these words in the topmost sheet. */
+/**
+ * Taps the button with these words in the topmost sheet, as a person does: another tap that followed at once in the same
+ * place would count as a second one on this answer.
+ */
 export async function answer(page: Page, words: string | RegExp): Promise<void> {
   await page.locator('.m-sheet').last().getByRole('button', { name: words }).tap()
+  await page.waitForTimeout(400)
 }
 
 export const says = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor(PATIENT)
