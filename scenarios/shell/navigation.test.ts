@@ -48,8 +48,9 @@ test('back closes a sheet, leaves the page, returns through the tabs, and stays 
     await isAt(page, next)
   }
   backKey()
+  // It may load once more.
   await page.waitForTimeout(300)
-  expect(await place(page)).toBe('home')
+  await isAt(page, 'home')
 })
 
 test('a page that was opened from elsewhere goes back to its own tab, and no further than home', async () => {
@@ -63,8 +64,9 @@ test('a page that was opened from elsewhere goes back to its own tab, and no fur
   backKey()
   await isAt(page, 'home')
   backKey()
+  // It may load once more.
   await page.waitForTimeout(300)
-  expect(await place(page)).toBe('home')
+  await isAt(page, 'home')
 })
 
 test('tabs follow a level swipe, and nothing is tapped by it', async () => {
