@@ -27,7 +27,6 @@ export interface Teacher extends Person {
 export const PATIENCE = { timeout: 60_000 }
 
 export function personWith(phone: TrainingPhone): Person {
-  phone.page.context().setDefaultTimeout(PATIENCE.timeout)
   return {
     phone,
     get page() {

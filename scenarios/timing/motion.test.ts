@@ -9,7 +9,6 @@ declare const PE_MOTION: Motion
 declare const counted: { draws: number; frames: number }
 
 const TEAM = 'team.html?mode=local'
-const SLOW = { timeout: 10_000 }
 
 /** The team page shows the dial. The others are there for whoever mounts them. */
 const SCENES: MotionOptions[] = [
@@ -93,10 +92,10 @@ test('the team’s stopwatch keeps one dial, which draws while it runs, rests wh
   const dial = await page.locator('canvas').elementHandle()
   await start(page)
   const before = await draws(page)
-  await expect.poll(() => draws(page), SLOW).toBeGreaterThan(before + 50)
+  await expect.poll(() => draws(page)).toBeGreaterThan(before + 50)
   await page.locator('[data-side="right"]').tap()
   await page.getByText('已暂停，点左半区继续').waitFor()
-  await expect.poll(() => framesInAWhile(page), SLOW).toBe(0)
+  await expect.poll(() => framesInAWhile(page)).toBe(0)
   expect(await dial?.evaluate((canvas) => canvas.isConnected)).toBe(true)
 
   await page.evaluate(() =>

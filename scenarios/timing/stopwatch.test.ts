@@ -280,9 +280,7 @@ test('volume keys start, count, pause and go on, but not while somebody types or
     phone.app.push({ event: 'volumeKey', key })
     // One of the keys must do nothing.
     await page.waitForTimeout(250)
-    await expect
-      .poll(() => timing(page), { timeout: 10_000 })
-      .toMatchObject({ running, laps: Array(count).fill({}) })
+    await expect.poll(() => timing(page)).toMatchObject({ running, laps: Array(count).fill({}) })
   }
   await press('down', true, 0)
   await page.locator('.m-sw-main', { hasNotText: '00:00' }).waitFor()

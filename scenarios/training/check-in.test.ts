@@ -148,8 +148,8 @@ test('in a browser, where the page has its own team bar, the team is read once a
     if (call.url().endsWith('/teams/team-track')) reads++
   })
   await page.getByRole('button', { name: /① 签到/ }).tap()
-  await expect.poll(() => reads, { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => reads).toBe(1)
   await cards(page).first().getByRole('button', { name: '请假' }).tap()
-  await expect.poll(() => booked(phone).length, { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => booked(phone).length).toBe(1)
   expect(reads).toBe(1)
 })

@@ -131,7 +131,7 @@ test('a parent who starts out of reach stays on the page, and needs one ticket f
   app.reachCloud(true)
   await phone.cutCloud(false)
   await page.getByRole('button', { name: '立即重试' }).tap()
-  await expect.poll(() => submit.isEnabled(), { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => submit.isEnabled()).toBe(true)
 
   phone.expectError(/403/)
   for (let id = 1; id <= 6; id++) {

@@ -107,7 +107,7 @@ test('the coach hears that a stint was booked, also when a renewed link has open
   await button(page, '上场时间').tap()
   await button(page, /^上场$/).tap()
   await says(page, '已上场，开始计时')
-  await expect.poll(() => page.getByText('已上场，开始计时').count(), { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => page.getByText('已上场，开始计时').count()).toBe(0)
   cloud.control.expireSessions('pages')
   await button(page, '技术统计').tap()
   await button(page, '记数据').tap()

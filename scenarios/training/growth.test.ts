@@ -53,12 +53,10 @@ test('eleven improved athletes in three events make a picture of 375 by 988', as
   await phone.launch('/packages/report/index')
   await vaultOpen(page)
   await expect
-    .poll(
-      () =>
-        shownPage(page)
-          .getByText(/^\+\d+\.\d\d%$/)
-          .count(),
-      { timeout: 10_000 },
+    .poll(() =>
+      shownPage(page)
+        .getByText(/^\+\d+\.\d\d%$/)
+        .count(),
     )
     .toBe(11)
 

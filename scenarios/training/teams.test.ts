@@ -208,7 +208,7 @@ test('sheets keep their byte-order mark, and a backup brings a deleted team back
   await said(page, '文件已保存')
   await tap(page, '关闭')
   await fromToolbox('数据备份导出')
-  await expect.poll(() => app.files.taken.length, { timeout: 10_000 }).toBe(2)
+  await expect.poll(() => app.files.taken.length).toBe(2)
   const [sheet, backup = Buffer.alloc(0)] = app.files.taken.map(({ bytes }) => bytes)
   expect(sheet?.toString()).toMatch(/^\uFEFF姓名,班级/)
 
