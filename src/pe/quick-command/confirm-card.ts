@@ -1,4 +1,5 @@
 import { trimmed } from '../../kit/plain-data.ts'
+import { namesOf } from './called.ts'
 import type { ClassPointsAction, ConfirmCard, QuickAction, QuickCommand, StudentAction } from './command.ts'
 import type { QuickRosterEntry } from './roster.ts'
 import { projectIn, reasonIn } from './sentences.ts'
@@ -14,15 +15,16 @@ export function attachStudent(
   student: QuickRosterEntry | null | undefined,
 ): { ok: true; cmd: QuickCommand } | { ok: false; error: string } {
   if (!cmd || !student) return { ok: false, error: '缺少学生' }
-  const completed = { ...withDetail(cmd, trimmed(student.name)), student: { status: 'ok', student } as const }
+  const completed = { ...withDetail(cmd, student), student: { status: 'ok', student } as const }
   return { ok: true, cmd: commandOf(completed) }
 }
 
 /** What points or progress were for can be told from the name only once it is known whose that is. */
-function withDetail(cmd: QuickCommand, name: string): QuickCommand {
+function withDetail(cmd: QuickCommand, student: QuickRosterEntry): QuickCommand {
   if (cmd.type !== 'behavior' && cmd.type !== 'growth') return cmd
   const said = cmd.student?.status === 'ok' ? '' : trimmed(cmd.student?.raw)
-  if (!said.startsWith(name)) return cmd
+  const name = namesOf(student).find((one) => said.startsWith(one))
+  if (!name) return cmd
   const words = said.slice(name.length)
   return cmd.type === 'behavior'
     ? { ...cmd, reason: cmd.reason || reasonIn(words) }

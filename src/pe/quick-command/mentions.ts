@@ -1,4 +1,5 @@
-import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { trimmed } from '../../kit/plain-data.ts'
+import { knownNames, withoutSpace } from './called.ts'
 import { holds, isListed, meantOf, meet, type Place, placesIn, type Span } from './name-places.ts'
 import { onlyOne, resolveLoneName, type StudentResolution } from './names.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
@@ -10,8 +11,9 @@ type Roster = readonly QuickRosterEntry[] | undefined
 export interface Mentions {
   /** Everybody who may be meant. */
   found: StudentResolution
-  /** Whom the name that comes first means, and the words after it. */
+  /** Whom the name that comes first means, and the words around it. */
   first: StudentResolution
+  before: string
   rest: string
   /** The text with `NAME` for each student, and spaces for the surroundings. */
   beside: string
@@ -24,7 +26,7 @@ export function splitStudent(
   matcher?: NameMatcher,
 ): { student: QuickRosterEntry; rest: string } | null {
   const text = trimmed(mixed)
-  const lone = resolveLoneName(text, roster, matcher)
+  const lone = resolveLoneName(withoutSpace(text), knownNames(roster), matcher)
   if (lone.status === 'ok') return { student: lone.student, rest: '' }
   const { first, rest, beside } = mentionsIn(text, roster, matcher)
   return first.status === 'ok' && beside.startsWith(NAME) ? { student: first.student, rest } : null
@@ -32,8 +34,8 @@ export function splitStudent(
 
 /** `daysCount` where another day would change what is booked. */
 export function mentionsIn(text: string, roster: Roster, matcher?: NameMatcher, daysCount = false): Mentions {
-  const students = mapsIn(roster).filter(({ name }) => trimmed(name))
-  const written = placesIn(text, students)
+  const known = knownNames(roster)
+  const written = placesIn(text, known)
   const settled = without(SURROUNDINGS, text, ({ from }) =>
     // 陈晨跑得快 is no morning run.
     written.some((name) => name.from <= from && from < name.to),
@@ -44,24 +46,26 @@ export function mentionsIn(text: string, roster: Roster, matcher?: NameMatcher, 
     return names.some(isListed) || (names.length > 0 && written.every((name) => meet(name, word)))
   }
   const searched = daysCount ? without(OTHER_DAY, settled, isName) : settled
-  const places = meantOf(placesIn(searched, students, matcher))
+  const places = meantOf(placesIn(searched, known, matcher))
   const [start] = places
   if (!start) {
     const lone = searched.trim()
-    const found = resolveLoneName(lone, roster, matcher)
+    const found = resolveLoneName(lone, known, matcher)
     const beside = found.status === 'none' ? settled : settled.replace(lone, NAME)
-    return { found, first: found, rest: '', beside }
+    return { found, first: found, before: text.slice(0, text.indexOf(lone)), rest: '', beside }
   }
   return {
     found: everybodyAt(places),
     first: everybodyAt(places.filter((place) => meet(place, start))),
+    before: text.slice(0, start.from),
     rest: text.slice(start.to),
     beside: marked(settled, places, start),
   }
 }
 
 function marked(text: string, places: readonly Place[], start: Place): string {
-  const characters = [...text]
+  // Places are counted in code units.
+  const characters = text.split('')
   for (const place of places) {
     // Whoever is named again is no other student.
     const isAgain =

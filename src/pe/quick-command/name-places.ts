@@ -1,5 +1,4 @@
-import { trimmed } from '../../kit/plain-data.ts'
-import { FAMILY_NAMES } from './family-names.ts'
+import type { KnownNames } from './called.ts'
 import { calledSo, SAME_CHARACTERS } from './names.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
 
@@ -16,56 +15,41 @@ export interface Place extends Span {
   isWritten: boolean
 }
 
+/** Unknown students have names of three characters, or four, in any school. */
+const USUAL_LENGTHS = [3, 4]
+
 /** Wherever a name may stand: the last two characters of one, or what is written or sounds like a whole one. */
-export function placesIn(
-  text: string,
-  students: readonly QuickRosterEntry[],
-  matcher?: NameMatcher,
-): Place[] {
-  const names = students.map(({ name }) => trimmed(name))
-  const familyNames = new Set([
-    ...FAMILY_NAMES,
-    ...names.map((name) => name.slice(0, name.length > 3 ? 2 : 1)),
-  ])
-  // Unknown students have names of three characters, or four, in any school.
-  const byLength = [...new Set([3, 4, ...names.flatMap(lengthsOf)])].map((length) => ({
-    length,
-    asLong: students.filter(({ name }) => lengthsOf(trimmed(name)).includes(length)),
-  }))
+export function placesIn(text: string, known: KnownNames, matcher?: NameMatcher): Place[] {
+  const { called, byLength, given, givenLengths, isFamilyName } = known
+  const lengths = new Set([...USUAL_LENGTHS, ...byLength.keys()])
   const places: Place[] = []
   for (let from = 0; from < text.length; from++) {
-    const called = calledShort(text.slice(from, from + 2), students)
-    // Without a matcher only whole names mean somebody.
-    if (called.length) places.push({ from, to: from + 2, students: matcher ? called : [], isWritten: true })
-    if (!familyNames.has(text.charAt(from)) && !familyNames.has(text.slice(from, from + 2))) continue
+    for (const length of givenLengths) {
+      const to = from + length
+      const students = given.get(text.slice(from, to))
+      // Without a matcher only whole names mean somebody.
+      if (students) places.push({ from, to, students: matcher ? students : [], isWritten: true })
+    }
+    if (!isFamilyName(text.charAt(from)) && !isFamilyName(text.slice(from, from + 2))) continue
 
-    for (const { length, asLong } of byLength) {
+    for (const length of lengths) {
       const to = from + length
       const name = text.slice(from, to)
       if (name.length < length || /\s/.test(name)) continue
-      const hits = calledSo(name, asLong, matcher)
+      const hits = calledSo(name, byLength.get(length) ?? [], matcher)
       // Behind a family name the last two characters of a name make a whole one, whether it is on the roster or not.
-      const isName = familyNames.has(name.slice(0, -2)) && calledShort(name.slice(-2), students).length > 0
+      const isName = givenLengths.some(
+        (end) => isFamilyName(name.slice(0, -end)) && given.has(name.slice(-end)),
+      )
       if (!hits.length && !isName) continue
       // 王浩 is not meant by 王浩涵.
       const last = /^\S(?=\s|$)/.exec(text.slice(to))?.[0]
-      if (length === 2 && last && names.some((other) => other.endsWith(last))) continue
+      if (length === 2 && last && called.some((other) => other.name.endsWith(last))) continue
       const isWritten = isName || name === text.trim() || hits[0]?.score === SAME_CHARACTERS
       places.push({ from, to, students: hits.map(({ student }) => student), isWritten })
     }
   }
   return places
-}
-
-/** The students whose longer name ends so. */
-function calledShort(givenName: string, students: readonly QuickRosterEntry[]): QuickRosterEntry[] {
-  if (givenName.length < 2) return []
-  return students.filter(({ name }) => trimmed(name).length > 2 && trimmed(name).endsWith(givenName))
-}
-
-/** A dot inside a name is rarely said. */
-function lengthsOf(name: string): number[] {
-  return [name.length, name.replace('·', '').length]
 }
 
 /** Of names that share characters the longest is meant. One that is only heard hides none: either may be meant. */

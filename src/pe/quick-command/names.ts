@@ -1,4 +1,5 @@
-import { mapsIn, trimmed } from '../../kit/plain-data.ts'
+import { mapsIn } from '../../kit/plain-data.ts'
+import { type Called, type KnownNames, knownNames, withoutSpace } from './called.ts'
 import type { NameMatcher, QuickRosterEntry } from './roster.ts'
 
 export type StudentResolution =
@@ -22,53 +23,57 @@ export function resolveStudent(
   roster: readonly QuickRosterEntry[] | undefined,
   matcher?: NameMatcher,
 ): StudentResolution {
-  return onlyOne(bestHits(trimmed(token), roster, matcher, PART_OF_NAME).map(({ student }) => student))
+  return partlyCalled(withoutSpace(token), knownNames(roster).called, matcher)
 }
 
 /** Whom a text means that holds nothing but a name, which may be cut short or spelt in Latin letters. */
 export function resolveLoneName(
   text: string,
-  roster: readonly QuickRosterEntry[] | undefined,
+  { called, byLength }: KnownNames,
   matcher?: NameMatcher,
 ): StudentResolution {
-  const students = mapsIn(roster)
   // In a longer text the matcher would find a name among other words.
-  const asLong = students.filter(({ name }) => trimmed(name).length === text.length || /^[a-z]+$/i.test(text))
+  const asLong = /^[a-z]+$/i.test(text) ? called : (byLength.get(text.length) ?? [])
   const whole = calledSo(text, asLong, matcher).map(({ student }) => student)
   if (whole.length > 0) return onlyOne(whole)
-  return resolveStudent(
+  return partlyCalled(
     text,
-    students.filter(({ name }) => trimmed(name).includes(text)),
+    called.filter(({ name }) => name.includes(text)),
     matcher,
   )
 }
 
 /** The students whose whole name is written or sounds like this one of the same length. */
-export function calledSo(name: string, roster: readonly QuickRosterEntry[], matcher?: NameMatcher): Hit[] {
-  return bestHits(name, roster, matcher, SAME_SOUND)
+export function calledSo(name: string, called: readonly Called[], matcher?: NameMatcher): Hit[] {
+  return bestHits(name, called, matcher, SAME_SOUND)
+}
+
+function partlyCalled(token: string, called: readonly Called[], matcher?: NameMatcher): StudentResolution {
+  return onlyOne(bestHits(token, called, matcher, PART_OF_NAME).map(({ student }) => student))
 }
 
 function bestHits(
   token: string,
-  roster: readonly QuickRosterEntry[] | undefined,
+  called: readonly Called[],
   matcher: NameMatcher | undefined,
   weakest: number,
 ): Hit[] {
-  const named = mapsIn(roster).filter(({ name }) => trimmed(name))
-  if (!token || !named.length) return []
+  if (!token || !called.length) return []
   if (!matcher) {
-    return named
-      .filter(({ name }) => trimmed(name) === token)
-      .map((student) => ({ student, score: SAME_CHARACTERS }))
+    return called
+      .filter(({ name }) => name === token)
+      .map(({ entry }) => ({ student: entry, score: SAME_CHARACTERS }))
   }
-  const hits = mapsIn(matcher(token, named)?.hits)
-    .flatMap(({ student, score }) => (student ? [{ student, score: Number(score) }] : []))
+  const hits = mapsIn(matcher(token, called)?.hits)
+    .flatMap(({ student, score }) => (student ? [{ student: student.entry, score: Number(score) }] : []))
     .filter(({ score }) => score >= weakest)
   const top = Math.max(...hits.map(({ score }) => score))
   return hits.filter(({ score }) => score === top)
 }
 
-export function onlyOne(candidates: QuickRosterEntry[]): StudentResolution {
+/** Whoever was found under two names is still one. */
+export function onlyOne(found: readonly QuickRosterEntry[]): StudentResolution {
+  const candidates = [...new Set(found)]
   const [student, rival] = candidates
   if (!student) return { status: 'none' }
   return rival ? { status: 'ambiguous', candidates } : { status: 'ok', student }

@@ -8,8 +8,8 @@ type About = Exclude<Sentence, { form: 'timer' }>
 const OPENING = new RegExp(
   `^(?:[^${NAME}]*[，,前后操赛时候上里说])?[\\s的]*(?:${NUMBERED}|表扬|批评|奖励|还有|另外)?\\s*(?=${NAME})`,
 )
-/** 小胖给甲起外号 is about another student than 表现好，给甲加2分. */
-const GIVEN_TO_NAME = new RegExp(`^\\s*给${NAME}|给${NAME}\\s*$`)
+/** 小胖给甲起外号 and 小胖把球传给甲 are about another student than 表现好，给甲加2分. */
+const GIVEN_TO_NAME = new RegExp(`^\\s*给${NAME}|^(?:.*[，,。；;])?[^，,。；;把借传让递送]*给${NAME}\\s*$`)
 
 /** Behind other words the student may not be the one who gets the points: 推王浩宇扣2分. */
 export function beginsWithName(beside: string): boolean {
@@ -22,7 +22,7 @@ const UNWELL = /不太?(?:舒服|好)|不适/g
 
 /** Nobody gives a reason for being there: other words than these tell of something else, as in 快到了 or 奶奶来了. */
 const BESIDE_PRESENT = new RegExp(
-  `[${NAME}刚也都又回的签报第个点半分号\\s，,：:]|${NUMERAL}|终于|病好了?|[按准]时|提前|正常|最后`,
+  `[${NAME}刚也都又回的签报第个点半分号\\s，,：:]|${NUMERAL}|终于|病好了?|[按准]时|提前|正常|最后|后来|早就|全勤`,
   'g',
 )
 
@@ -45,8 +45,11 @@ const SECOND_STUDENT = new RegExp(
 )
 /** Somebody who is on no roster. */
 const STRANGER = `(?:${FAMILY_NAMES.join('|')})[^${NAME}\\s，,、；;。]{1,2}`
+const LEFT = '左(?:[脚手腿膝臂肩肘踝腕眼耳脸胸腰髋侧边]|胳膊|[大小][腿臂])'
+/** Behind a comma these go on about the first student, though they begin like a family name. */
+const NO_STRANGER = `[，,](?:${LEFT}|高烧|成绩|纪律|安静|文明|游泳|单杠)`
 const WITH_STRANGER = new RegExp(
-  `${NAME}.*(?:${JOINED_BY}|跟)${STRANGER}[各都也]?$|^\\s*${STRANGER}(?:${JOINED_BY})+${NAME}`,
+  `${NAME}.*(?!${NO_STRANGER})(?:${JOINED_BY}|跟)${STRANGER}[各都也]?$|^\\s*${STRANGER}(?:${JOINED_BY})+${NAME}`,
 )
 
 /**

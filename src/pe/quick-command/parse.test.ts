@@ -58,6 +58,16 @@ test.each<[string, object]>([
   ['汪浩雨同学也按时到校', { ...of('王浩宇'), status: '到' }],
   ['今天浩宇刚来了', { ...of('王浩宇'), status: '到' }],
   ['五年级一班的王浩宇上午提前到校', { ...of('王浩宇'), status: '到' }],
+  ['王浩宇后来到了', { ...of('王浩宇'), status: '到' }],
+  ['王浩宇早就到了', { status: '到' }],
+  ['王浩宇全勤到校', { status: '到' }],
+  ['王浩宇今天的体育课没来', { ...of('王浩宇'), status: '缺勤' }],
+  ['王浩宇，左脚扭伤', { ...of('王浩宇'), word: '扭伤' }],
+  ['王浩宇，高烧请假一天', { ...of('王浩宇'), days: 1 }],
+  ['王浩宇，纪律好加2分', { ...of('王浩宇'), reason: '纪律好' }],
+  ['王浩宇，加2分', { ...of('王浩宇'), reason: '课堂表现' }],
+  ['王浩宇，因为跑得快，帮助同学，加2分', { reason: '跑得快，帮助同学' }],
+  ['王浩宇，跳远进步了', { ...of('王浩宇'), project: '跳远' }],
   ['王浩宇身体不舒服请假一天', { type: 'leave', ...of('王浩宇'), days: 1 }],
   ['王浩宇跳远认真，帮助张三加2分', { ...of('王浩宇'), reason: '跳远认真，帮助张三' }],
   ['陈天名同学又迟到了', of('陈天明')],
@@ -126,6 +136,8 @@ test.each([
   '王浩宇加2分。章三扣1分',
   '王浩宇，张三加2分',
   '王浩宇，章三加2分',
+  '王浩宇加2分，左磊扣1分',
+  '王浩宇的体育课老师没来',
   '王浩宇很认真，给张三加2分',
   '王浩宇耐力有待提高',
   '王浩宇耐力有待大幅提高',
@@ -195,6 +207,53 @@ test.each([
     names && !names.includes(' ') ? { ok: true } : { pending: {} },
     names,
   ])
+})
+
+/** As class lists write them. */
+const listed = [
+  ...['刘  佳', '刘佳怡', '李　明', '李明轩', '古丽娜尔·阿不都', '帕提古丽', '李静', '李静（转）', '王浩宇1'],
+  ...['李𬭎', '张梓涵@五年级1班', '李子涵@五年级2班'],
+].map((text, place) => {
+  const [name = '', className = '五年级1班'] = text.split('@')
+  return { student_uid: `s${place}`, name, className }
+})
+const classes = ['五年级1班', '五年级2班']
+
+test.each([
+  ['刘佳没来', '刘  佳'],
+  ['李明想请一天假', '李　明'],
+  ['刘佳怡没来', '刘佳怡'],
+  ['古丽娜尔加2分', '古丽娜尔·阿不都'],
+  ['古丽娜尔阿不都没来', '古丽娜尔·阿不都'],
+  ['古丽没来', '帕提古丽'],
+  ['娜尔没来', '古丽娜尔·阿不都'],
+  ['李静没来', '李静 李静（转）'],
+  ['李静（转）没来', '李静（转）'],
+  ['王浩宇没来', '王浩宇1'],
+  ['浩宇没来', '王浩宇1'],
+  ['李𬭎到了', '李𬭎'],
+  ['李𬭎没到', undefined],
+  ['五二班子涵加2分', '李子涵'],
+  ['五一班李子涵没来', ''],
+  ['五一班的李子涵跳远进步了', ''],
+  ['四一班李子涵没来', '李子涵'],
+  ['小胖把跳绳借给刘佳加1分', ''],
+  ['把器材收拾好了，给刘佳加2分', '刘  佳'],
+])('in a list with names of all kinds %s means: %s', (sentence, names) => {
+  const result = parse(sentence, { ...context, students: listed, classes })
+  const slot = result.ok && 'student' in result.cmd ? result.cmd.student : undefined
+  const meant =
+    slot?.status === 'ok' ? [slot.student] : 'pending' in result ? result.pending.candidates : undefined
+  expect(meant?.map(({ name }) => name).join(' ')).toBe(names)
+})
+
+test('a name that is written apart is told from the words behind it', () => {
+  const result = parse('刘佳帮助同学加2分', {
+    ...context,
+    students: [...listed, { ...listed[0], name: '刘佳' }],
+  })
+  if (!('pending' in result)) throw new Error('not parked')
+  expect(attachStudent(result.pending.cmd, listed[0])).toMatchObject({ cmd: { reason: '帮助同学' } })
 })
 
 test.each([

@@ -9,7 +9,7 @@ import { beginsWithName, meansOtherwise } from './otherwise.ts'
 import type { QuickContext, QuickRosterEntry } from './roster.ts'
 import { projectIn, readSentence, reasonIn, type Sentence } from './sentences.ts'
 import { timerFor } from './timers.ts'
-import { classPoints, matchClass } from './whole-class.ts'
+import { classPoints, matchClass, ofNamedClass } from './whole-class.ts'
 
 interface Reading extends QuickContext {
   /** The sentence as it was typed. */
@@ -65,7 +65,7 @@ function needStudent(
   reading: Reading,
   actionFor: (slot: StudentSlot) => StudentAction,
 ): ParseResult {
-  const { found } = reading.mentions
+  const found = ofNamedClass(reading.mentions.found, reading.mentions.before, reading)
   if (found.status === 'ok') return executable(actionFor(found))
   const candidates = found.status === 'ambiguous' ? found.candidates : []
   return parked(actionFor({ status: found.status, raw: name }), name, reading, candidates)
@@ -77,7 +77,8 @@ function needStudentAndWords(
   reading: Reading,
   actionFor: (slot: StudentSlot, words?: string) => StudentAction,
 ): ParseResult {
-  const { first, rest, beside } = reading.mentions
+  const { before, rest, beside } = reading.mentions
+  const first = ofNamedClass(reading.mentions.first, before, reading)
   if (first.status !== 'ok' || !beginsWithName(beside)) {
     return parked(actionFor({ status: 'none', raw: who }), who, reading)
   }

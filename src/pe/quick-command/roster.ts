@@ -12,10 +12,10 @@ export interface QuickRosterEntry {
 }
 
 /** The students that a name may mean, each once: 100 for the same characters, 90 for the same sound, 88 for a part. */
-export type NameMatcher = (
+export type NameMatcher = <Row extends QuickRosterEntry>(
   token: string,
-  roster: readonly QuickRosterEntry[],
-) => { hits?: readonly { student?: QuickRosterEntry | undefined; score?: number }[] } | null | undefined
+  roster: readonly Row[],
+) => { hits?: readonly { student?: Row | undefined; score?: number }[] } | null | undefined
 
 /** What a sentence is read against. */
 export interface QuickContext {

@@ -85,14 +85,18 @@ export function readSentence(said: string): Sentence | undefined {
   return undefined
 }
 
+const STOPS = '[，,、。.；;：:！!？?…]'
+const STOPS_BEHIND = new RegExp(`${STOPS}+$`)
+const LED_IN = new RegExp(`^(?:${STOPS}|因为|因|由于|在|的|表现好|表现)+`)
+
 /** What points are given for, from the words after the name. */
 export function reasonIn(words: string): string {
-  return words.replace(/^(?:因为|因|由于|在|的|表现好|表现)+/, '') || '课堂表现'
+  return words.replace(LED_IN, '').replace(STOPS_BEHIND, '') || '课堂表现'
 }
 
 /** What a student is better or worse at, from the words after the name. */
 export function projectIn(words: string): string {
-  return words.replace(/^[的在]+/, '') || '综合表现'
+  return words.replace(new RegExp(`^(?:${STOPS}|[的在])+`), '').replace(STOPS_BEHIND, '') || '综合表现'
 }
 
 /** Days and points go from 1 to 99. */

@@ -2,13 +2,33 @@ import { trimmed } from '../../kit/plain-data.ts'
 import { distinctIds } from '../points/values.ts'
 import type { ClassPointsAction, ParseResult } from './command.ts'
 import { commandOf } from './confirm-card.ts'
+import type { StudentResolution } from './names.ts'
 import { normClass } from './numerals.ts'
-import { classIdOf, type QuickContext, type QuickRosterEntry, studentsOf, uidOf } from './roster.ts'
+import {
+  classIdOf,
+  classNameOf,
+  type QuickContext,
+  type QuickRosterEntry,
+  studentsOf,
+  uidOf,
+} from './roster.ts'
+import { classIn } from './surroundings.ts'
 
 /** The listed class that these words name. */
 export function matchClass(said: string, { classes }: QuickContext): string | undefined {
   const key = normClass(said)
   return key ? classes?.find((name) => normClass(name) === key) : undefined
+}
+
+/** Nobody where the words before the name are about another class of the roster. */
+export function ofNamedClass(
+  found: StudentResolution,
+  before: string,
+  context: QuickContext,
+): StudentResolution {
+  const named = normClass(classIn(before))
+  if (!named || found.status !== 'ok' || matchClass(named, context) === undefined) return found
+  return normClass(classNameOf(found.student, context)) === named ? found : { status: 'none' }
 }
 
 /** Points for everyone in a class, or a refusal where class or members cannot be told by their ids. */
