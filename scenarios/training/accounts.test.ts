@@ -16,6 +16,13 @@ test('a parent links on the coach’s phone by a code, and nothing of the coach 
   const stored = await page.evaluate(() => ({ ...localStorage }))
   expect(stored['pe-app-active-role']).toBe('parent')
   expect(['authUser', 'authSchools', 'currentSchoolId'].filter((key) => key in stored)).toEqual([])
+
+  await shownPage(page)
+    .getByText(/^班级能量罐/)
+    .waitFor()
+  await page.getByRole('button', { name: /请假申请/ }).tap()
+  const leaves = shownPage(page, '/packages/parent/leaves/index')
+  await expect.poll(() => leaves.getByRole('button', { name: '提交申请' }).isEnabled()).toBe(true)
 })
 
 test('a visitor reads the terms, and is asked to link only after agreeing', async () => {

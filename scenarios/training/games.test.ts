@@ -43,7 +43,9 @@ test('a match: five a side, quick taps, a stint whose reply is lost, shots, and 
   await button(page, '上场时间').tap()
   await page.clock.setFixedTime(wentOn)
   await button(page, /^上场$/).tap()
+  await phone.leave()
   await page.clock.setFixedTime(wentOn + 95_000)
+  await phone.comeBack()
   cloud.control.dropNextReply(`${match}/play-time`)
   await button(page, '换下').tap()
   await says(page, /已保留，请核对待确认提交/)
@@ -115,6 +117,13 @@ test('the coach hears that a stint was booked, also when a renewed link has open
   await says(page, '已换下并累计时长')
   const seconds = () => cloud.withWorld(({ db }) => db(matchMembers).all())[0]?.playSeconds
   await expect.poll(seconds).toBeGreaterThan(0)
+
+  await button(page, '上场时间').tap()
+  await button(page, /^上场$/).tap()
+  await page.locator('.m-tabs').getByRole('button', { name: '课堂' }).tap()
+  await page.waitForURL(/\/pe\/m\/index\.html/)
+  await phone.launch('/packages/pendingRecords/index')
+  await says(page, '当前学校没有待确认提交。')
 })
 
 test('a drawn play loads the same on another screen', async () => {

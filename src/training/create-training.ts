@@ -60,7 +60,16 @@ export function createTraining(env: TrainingEnv): Training {
 
   const core = createStoreCore(env, identity)
   const session = createAppSession({ env, identity, vault, api, store: core })
-  const host = createHostAccountBridge({ env, identity, vault, session, desktop, appLink, api })
+  const host = createHostAccountBridge({
+    env,
+    identity,
+    vault,
+    outbox,
+    session,
+    desktop,
+    appLink,
+    api,
+  })
 
   return {
     ...api,

@@ -2,6 +2,7 @@ import { type Signal, signal } from '@preact/signals'
 import { fieldsOf, isMap, listOf, textOf } from '../../kit/plain-data.ts'
 import type { TrainingEnv } from '../training-env.ts'
 import { type AppStorage, createAppStorage } from './app-storage.ts'
+import type { HostSnapshot } from './host-snapshot.ts'
 import { createOfflineSessionStore, type OfflineTrainingSessionStore } from './offline-session.ts'
 import type { AppRole, Current, SchoolEntry, TrainingOwner, TrainingUser } from './people.ts'
 import { storedTokens, type TokenStorage, tokensInMemory } from './token-storage.ts'
@@ -26,6 +27,8 @@ export interface Identity {
   readonly links: Signal<number>
   /** The newest teacher's token that the cloud has been seen to accept, and when. */
   verified: { token: string; at: number } | undefined
+  /** The newest parent's token that a link code has brought, and whom the phone app named at that moment. */
+  byCode: { token: string; beside: Promise<HostSnapshot | undefined> } | undefined
   storedUserId(): string
   /** The stored teacher and school, whether or not a token is held. */
   storedTeacher(): TrainingOwner | undefined
@@ -67,6 +70,7 @@ export function createIdentity(env: Pick<TrainingEnv, 'local' | 'clock' | 'INTEG
     signedIn: signedInAtStart(appStorage, tokenStorage),
     links: signal(0),
     verified: undefined,
+    byCode: undefined,
     storedUserId,
     storedTeacher,
     storedParent: () =>

@@ -47,6 +47,8 @@ export interface RecordIntentOutbox {
   forgetRecordIntent(intent: RecordIntent): void
   /** Oldest first. */
   pendingRecordIntents(): RecordIntent[]
+  /** Ends with the submissions that are under way, whatever comes of them. */
+  settled(): Promise<unknown>
 }
 
 interface OutboxDeps {
@@ -63,6 +65,7 @@ const CLASSIFYING = ['isApiError', 'kind', 'status', 'code', 'data', 'body', 're
 export function createOutbox({ env, identity, vault, client }: OutboxDeps): RecordIntentOutbox {
   const storage = vault.trainingStorage
   const sending = new Map<string, Promise<Receipt>>()
+  const underWay = new Set<Promise<Receipt>>()
 
   function prefix(): string {
     const teacher = identity.linkedTeacher()
@@ -217,9 +220,19 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     }
   }
 
+  /** Until its caller's own changes in the vault are made, too. */
+  function followed<Given extends unknown[]>(submit: (...given: Given) => Promise<Receipt>): typeof submit {
+    return (...given) => {
+      const work: Promise<Receipt> = submit(...given).finally(() => underWay.delete(work))
+      underWay.add(work)
+      return work
+    }
+  }
+
   return {
-    submitRecordIntent,
-    retryRecordIntent,
+    submitRecordIntent: followed(submitRecordIntent),
+    retryRecordIntent: followed(retryRecordIntent),
+    settled: () => Promise.allSettled(underWay),
     pendingRecordIntents,
     retainRecordIntent(path, payload, operationId) {
       if (!isOperationId(operationId) || !isIntentPath(path)) throw new Error('提交编号无效')

@@ -18,7 +18,7 @@ export type GateView =
 /** Opens the vault for each new owner and after each new link, and says what must stand over the page. */
 export interface StorageGate {
   readonly view: ReadonlySignal<GateView>
-  /** Set by whoever leaves the application: the closed vault is then no failure. */
+  /** Set by whoever leaves the application: the screen is blocked at once, and the closed vault is no failure. */
   readonly leaving: Signal<boolean>
   /** Opens anew, from the start. */
   reload(): void
@@ -80,7 +80,9 @@ export function createStorageGate({ env, identity, vault, host }: GateDeps): Sto
       if (!recoveryPending) return { kind: 'nothing' }
       return { kind: 'rescue', saving: status === 'saving', error: saveError || error.value }
     }
-    if (opened.value && ready) return { kind: 'strip', status, error: saveError }
+    if (opened.value && ready) {
+      return leaving.value ? { kind: 'progress', leaving: true } : { kind: 'strip', status, error: saveError }
+    }
     const underWay = leaving.value || closing || host.linkState.value.phase === 'linking'
     if (!error.value && (!opened.value || underWay))
       return { kind: 'progress', leaving: leaving.value || closing }

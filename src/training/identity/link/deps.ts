@@ -1,4 +1,5 @@
 import type { TrainingApiIndex } from '../../api/endpoints/index.ts'
+import type { RecordIntentOutbox } from '../../records/outbox.ts'
 import { isFamilyRoute } from '../../routes/route-classes.ts'
 import type { TrainingEnv } from '../../training-env.ts'
 import type { TrainingVault } from '../../vault/vault.ts'
@@ -14,6 +15,7 @@ export interface LinkDeps {
   env: TrainingEnv
   identity: Identity
   vault: TrainingVault
+  outbox: Pick<RecordIntentOutbox, 'settled'>
   session: AppSessionStore
   desktop: DesktopTrainingLink
   appLink: AppLinkGuard

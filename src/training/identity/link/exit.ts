@@ -1,3 +1,4 @@
+import { pause } from '../../../kit/time/pause.ts'
 import type { LinkDeps } from './deps.ts'
 import type { Recovery } from './recovery.ts'
 
@@ -9,13 +10,16 @@ export interface Exit {
 }
 
 const SAVE_LIMIT_MS = 15_000
+const LAST_RECEIPTS_MS = 2000
 const ACCOUNT_PAGE = '/pe/m/account.html'
 
 export function createExit(
-  { env, vault, session, desktop, app, status }: LinkDeps,
+  { env, vault, outbox, session, desktop, app, status }: LinkDeps,
   recovery: Recovery,
 ): Exit {
   async function prepareTrainingExit(): Promise<boolean> {
+    // A receipt that finds the vault closed leaves its record waiting, though the cloud has it.
+    await Promise.race([outbox.settled(), pause(env.clock, LAST_RECEIPTS_MS)])
     const giveUp = new AbortController()
     const stopTimer = env.clock.after(SAVE_LIMIT_MS, () => giveUp.abort())
     try {

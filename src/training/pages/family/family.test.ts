@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
+import { signedIn } from '../../../kit/env/test-env.ts'
 import type { ChildGrowthReport } from '../../api/endpoints/child-report.ts'
+import type { Router } from '../../runtime/router/router.ts'
 import { trainingPhone } from '../../testing/test-training.ts'
+import { adopt } from '../account/app-link/stored-identity.ts'
 import { improvementShare, ownTeamFirst, recentTests, trendPicture } from './child/figures.ts'
 import { petWallView } from './home/pet-wall.ts'
 import { gridOf, monthAfter } from './leaves/calendar.ts'
 import { askForLeave } from './leaves/session.ts'
+import { linkParent } from './parent-scope.ts'
 
 const sprinter = (scores: number[], topPercent: number | null): ChildGrowthReport => ({
   athlete: { name: '甲', event: 'sprint', petLevel: 1 },
@@ -61,6 +65,30 @@ test.each([
   await phone.clock.advance(12 * 3_600_000)
   await askForLeave(training, 'own', { athleteId: 'x', pickedDay, session: 'full', reason: '' })
   expect(cloud.heard.at(-1)?.body['date']).toBe(day)
+})
+
+const COACH = signedIn('a1', 's1')
+const NOBODY: typeof COACH = { ...COACH, phase: 'signedOut', account: null }
+
+test.each([
+  ['the same coach', COACH, COACH, true],
+  ['nobody, as before', NOBODY, NOBODY, true],
+  ['nothing, as it hangs', COACH, undefined, true],
+  ['another coach', COACH, signedIn('a2', 's1', 2), false],
+  ['nobody any more', COACH, NOBODY, false],
+  ['somebody at last', NOBODY, COACH, false],
+])('a parent who came by a code, in an app that names %s', async (_, then, now, holds) => {
+  const { phone, app, open } = trainingPhone()
+  const training = open()
+  const parent = { role: 'parent', sessionToken: 'own', schoolId: 's1', parent: { id: 'p1' } } as const
+  app.snapshot = then
+  await adopt(training, parent, () => true)
+  await phone.clock.settle()
+  if (now) app.snapshot = now
+  else app.methods['status'] = () => undefined
+  const router = { pages: { peek: () => ({ stack: ['home', 'leaves'] }) } } as unknown as Router
+  await phone.clock.until(linkParent({ ...training, router }))
+  expect(training.identity.tokenStorage.getStorageSync('parentToken') === 'own').toBe(holds)
 })
 
 test('the calendar begins its weeks on Sunday and crosses the year', () => {

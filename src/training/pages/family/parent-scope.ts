@@ -128,20 +128,22 @@ export async function linkParent({
     // The first page of the stack was launched by the link that brought the token: with a code, a parent can be on a
     // phone whose app is a coach's.
     const isJustLinked = router.pages.peek().stack.length === 1
-    if (isJustLinked || isStillLinked(identity, await host.askHostAccount())) return true
+    if (isJustLinked || (await isStillLinked(identity, await host.askHostAccount()))) return true
     identity.tokenStorage.removeStorageSync('parentToken')
   }
   await host.linkFromHost()
   return host.getLinkState().phase !== 'retrying'
 }
 
-/** An app that does not answer has named nobody else. */
-function isStillLinked({ storedParent }: Identity, told: HostSnapshot | undefined): boolean {
+/**
+ * An app that does not answer has named nobody else. Beside a parent who came by a code, it may name whom it named then.
+ */
+async function isStillLinked(identity: Identity, told: HostSnapshot | undefined): Promise<boolean> {
   if (!told) return true
+  const named = hostIdentityText(told)
   const { role, accountId: userId = '', workspaceId: schoolId = '' } = told.account ?? {}
-  return (
-    hostIdentityText(told) !== undefined &&
-    role === 'parent' &&
-    isSameOwner(storedParent(), { userId, schoolId })
-  )
+  if (named && role === 'parent' && isSameOwner(identity.storedParent(), { userId, schoolId })) return true
+  if (identity.byCode?.token !== parentTokenOf({ identity })) return false
+  const then = await identity.byCode.beside
+  return named === (then && hostIdentityText(then))
 }

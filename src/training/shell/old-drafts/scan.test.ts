@@ -3,7 +3,7 @@ import { readLegacyTeamDrafts, summaryLine } from './scan.ts'
 
 const rows = (count: number) => ({ pending: Array.from({ length: count }) })
 
-test('counts the drafts of the team page, each score and athlete once, and leaves cloud drafts out', () => {
+test('counts the drafts of the team page that hold something, each score and athlete once, and no cloud drafts', () => {
   const draft = {
     ...rows(5),
     date: '2026-09-07',
@@ -13,11 +13,13 @@ test('counts the drafts of the team page, each score and athlete once, and leave
     late: { a: 1, b: 1 },
     ids: ['a', 'b', 'c'],
   }
+  const untouched = { pending: [], eventDrafts: { lj: rows(0) }, absent: {}, late: {} }
   const stored = new Map([
     ['pe-m-form-draft:team:pc:team:1', JSON.stringify(draft)],
     ['pe-m-form-draft:team:pc:team:2', '[]'],
     ['pe-m-form-draft:team:pc:team:3:cloud:u', '{}'],
     ['pe-m-form-draft:team:other', '{}'],
+    ['pe-m-form-draft:team:pc:team:4', JSON.stringify({ ...draft, ...untouched })],
   ])
   const found = readLegacyTeamDrafts({
     keys: () => [...stored.keys()],

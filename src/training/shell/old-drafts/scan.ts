@@ -14,7 +14,7 @@ export interface LegacyTeamDraftSummary {
 
 const PREFIX = 'pe-m-form-draft:team:'
 
-/** What the phone's team page has left on this device; nothing when the storage cannot be read. */
+/** The results and marks that the phone's team page has left on this device; nothing when the storage cannot be read. */
 export function readLegacyTeamDrafts(
   local: Pick<KeyStore, 'keys' | 'get'>,
 ): LegacyTeamDraftSummary[] | undefined {
@@ -24,7 +24,10 @@ export function readLegacyTeamDrafts(
       .filter(isLegacyKey)
       .sort()
       .map((key) => local.get(key))
-    return texts.filter((text) => text !== null).map((text) => summaryOf(parseJson(text)))
+    return texts
+      .filter((text) => text !== null)
+      .map((text) => summaryOf(parseJson(text)))
+      .filter(({ unreadable, pending, attendance }) => unreadable || pending + attendance > 0)
   } catch {
     return undefined
   }

@@ -32,7 +32,7 @@ export interface Linking {
   startOver(): void
 }
 
-type Deps = IdentityDeps & Pick<Training, 'host' | 'appLinkApi'>
+type Deps = IdentityDeps & Pick<Training, 'appLinkApi'>
 
 const POLL_MS = 2500
 const AFTER_AUTOMATIC_MS = 400

@@ -3,7 +3,7 @@ import { ACTIVE_ROLE_KEY, PARENT_KEYS } from '../../../identity/app-session.ts'
 import type { AppRole, Current, TeacherExchange } from '../../../identity/people.ts'
 import { NOBODY, RESET_VALUES } from '../../../store/state.ts'
 
-export type IdentityDeps = Pick<Training, 'env' | 'identity' | 'store' | 'session'>
+export type IdentityDeps = Pick<Training, 'env' | 'identity' | 'store' | 'session' | 'host'>
 
 const COACH_KEYS = ['authUser', 'authSchools', 'currentSchoolId', 'currentTeamId']
 
@@ -31,6 +31,7 @@ export async function adopt(
   forgetCoach(deps)
   appStorage.remove('coachProfile')
   tokenStorage.setStorageSync('parentToken', exchange.sessionToken)
+  deps.identity.byCode = { token: exchange.sessionToken, beside: deps.host.askHostAccount() }
   appStorage.set('parentSchoolId', exchange.schoolId)
   appStorage.set('parentProfile', exchange.parent)
   appStorage.set('appLinkedRole', 'parent')

@@ -22,7 +22,10 @@ export interface Roster {
   isInScope(athleteId: string): boolean
   /** Somebody of the planned roster is no longer in scope. */
   planOutdated(): boolean
-  /** The round with its roster and their names, where these can be had. */
+  /**
+   * The round with its roster and their names, where these can be had. One that begins while its group can't be read is
+   * for everybody.
+   */
   fixedIn(round: StopwatchRound): StopwatchRound
   reload(): Promise<void>
   /** Fixes the roster of a round that began without one, as soon as it is known. */
@@ -36,16 +39,18 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
   const { round, offline } = keeper
   const ready = signal(false)
   let reloads = 0
+  /** The last reload that ended has failed. */
+  let unread = false
 
   const inScope = computed(() => {
     const members = store.currentTeamId.value ? store.teamMemberIds.value : undefined
     const training = store.athletes.value.filter(({ status }) => status === 'active')
     return training.map(({ id }) => id).filter((id) => members?.includes(id) ?? true)
   })
-  const planned = computed(() => {
-    const { groupId } = round.value
-    return groupId ? (store.groups.value.find(({ id }) => id === groupId)?.athleteIds ?? []) : inScope.value
-  })
+  const groupOf = ({ groupId }: StopwatchRound) => store.groups.value.find(({ id }) => id === groupId)
+  const planned = computed(() =>
+    round.value.groupId ? (groupOf(round.value)?.athleteIds ?? []) : inScope.value,
+  )
   const ids = computed(() => {
     const { prepared, rosterIds } = round.value
     if (offline && !prepared) return []
@@ -63,6 +68,9 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
 
   // Laps are bound to the roster that the round has: with another one it could not be read again.
   function fixedIn(open: StopwatchRound): StopwatchRound {
+    const isPlanned = !hasBegun(open) && open.rosterIds.length === 0
+    // The names of its group would come during the race, and could keep out who has run.
+    if (isPlanned && open.groupId && (unread || !groupOf(open))) return { ...open, groupId: null }
     const teamId = store.currentTeamId.value
     const team = store.currentTeam.value
     if (open.prepared || !ready.value || (teamId && !team)) return open
@@ -90,7 +98,8 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
       () => NO_ROSTER,
     )
     if (own !== reloads || !keeper.current()) return
-    ready.value = failure === ''
+    unread = failure !== ''
+    ready.value = !unread
     if (failure || [NO_GROUPS, NO_ROSTER].includes(keeper.message.peek().text)) keeper.say(failure)
   }
 

@@ -18,11 +18,16 @@ async function runningRound() {
   const { store } = training
   store.schools.value = [{ schoolId: 's1', name: '', role: 'member' }]
   store.athletes.value = ['x', 'y'].map(athlete)
-  let reads = 0
-  const read = async () => void reads++
+  const cloud = { reads: 0, reached: true }
+  const read = async () => void cloud.reads++
   const services = {
     ...training,
-    store: { ...store, fetchGroups: async () => true, fetchAthletes: read, fetchEventUniverse: read },
+    store: {
+      ...store,
+      fetchGroups: async () => cloud.reached,
+      fetchAthletes: read,
+      fetchEventUniverse: read,
+    },
     overlays: { confirm: async () => true },
     device: { vibrate() {} },
   }
@@ -34,7 +39,7 @@ async function runningRound() {
   const watch = await open()
   const began = clock.now() - 10_000
   watch.pressLeft(began)
-  return { training, clock, watch, began, open, reads: () => reads }
+  return { training, clock, watch, began, open, cloud }
 }
 
 test.each([
@@ -66,13 +71,31 @@ test('a round that is continued after the roster changed keeps its own, and stay
 })
 
 test('a coach who comes back to a running race asks the cloud nothing, which could end the session', async () => {
-  const { watch, began, reads } = await runningRound()
-  const before = reads()
+  const { watch, began, cloud } = await runningRound()
+  const before = cloud.reads
   await watch.comeBack()
-  expect(reads()).toBe(before)
+  expect(cloud.reads).toBe(before)
   watch.pressRight(began + 2000)
   await watch.comeBack()
-  expect(reads()).toBeGreaterThan(before)
+  expect(cloud.reads).toBeGreaterThan(before)
+})
+
+test.each([
+  { reached: true, runners: ['x'] },
+  { reached: false, runners: ['x', 'y'] },
+])('a round is for its group only when that could be read at the start: %o', async ({ reached, runners }) => {
+  const { training, clock, watch, began, cloud } = await runningRound()
+  training.store.groups.value = [{ id: 'g', date: 0, event: 'sprint', athleteIds: ['x'] }]
+  watch.pressRight(began + 1000)
+  await clock.until(watch.endRound())
+  watch.chooseGroup('g')
+  for (cloud.reached of [reached, false, true]) {
+    await watch.roster.reload()
+    watch.pressLeft(clock.now())
+    await clock.advance(5000)
+    watch.pressRight(clock.now())
+  }
+  expect(watch.roster.runners.value.map(({ id }) => id)).toEqual(runners)
 })
 
 test('a clock that was set back refuses laps; stopping keeps the earlier ones', async () => {

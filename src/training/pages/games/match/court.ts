@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
+import { attempt } from '../../../../kit/attempt.ts'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
@@ -7,7 +8,10 @@ import type { PlayTimeTracker } from './play-time.ts'
 /** Who is on court, as the vault's clocks have it. */
 export interface Court {
   onCourt: ReadonlySignal<ReadonlyMap<string, number>>
-  /** For a vault that has just opened. Gives the stints that it had cut off, and whether each is settled. */
+  /**
+   * For a vault that has just opened, and whenever another app or a dark screen covers the page or no longer does. Gives
+   * the stints that had ended meanwhile, and whether each is settled.
+   */
   resume(): Promise<boolean[]>
   sendOn(athleteId: string): void
   /** False when the stint is not in the cloud; the coach has been told. */
@@ -15,7 +19,7 @@ export interface Court {
 }
 
 export function createCourt(
-  { vault, overlays }: Pick<PageServices, 'vault' | 'overlays'>,
+  { env, vault, overlays }: Pick<PageServices, 'env' | 'vault' | 'overlays'>,
   tracker: PlayTimeTracker,
   /** Leaving the page ends every stint, and the coach must hear of a failure also then. */
   sameCoach: Current,
@@ -56,6 +60,8 @@ export function createCourt(
   return {
     onCourt,
     async resume() {
+      // A clock that can't take the mark just runs on.
+      attempt(() => tracker.setSeen(env.page.visible()))
       read()
       return Promise.all([...onCourt.peek().keys()].filter(tracker.wasCutOff).map(settlePlayer))
     },

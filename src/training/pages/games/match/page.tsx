@@ -10,7 +10,7 @@ import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useTrainingDraft } from '../../../page-kit/use/draft.ts'
 import { useOnScreen } from '../../../page-kit/use/on-screen.ts'
 import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
-import { usePageHide, useRouteQuery } from '../../../runtime/page/life.ts'
+import { useLaterShow, usePageHide, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
 import { Skeleton } from '../../../widgets/skeleton.tsx'
@@ -64,7 +64,8 @@ function useMatchSession(matchId: string): MatchSession {
   useLayoutEffect(() => (onScreen ? session.keepReading() : undefined), [session, onScreen])
   // A stint ends with every way off the page, while the vault is still open to take it.
   useTrainingDraft(session.settleEveryone)
-  usePageHide(session.settleEveryone)
+  usePageHide((cause) => (cause === 'page' ? session.settleEveryone() : session.resume()))
+  useLaterShow(session.resume)
   useLayoutEffect(() => {
     if (!vaultOpen) return undefined
     void session.resume()

@@ -60,6 +60,67 @@ test('a stint that a renewed link cut off is booked as long as it was, and the c
   ])
 })
 
+test.each([
+  { dark: 8, app: 'open', seconds: 600 },
+  { dark: 8, app: 'ended', seconds: 600 },
+  { dark: 121, app: 'open', seconds: 60 },
+  { dark: 121, app: 'ended', seconds: 60 },
+  { dark: 121, app: 'ended, opened elsewhere and left', seconds: 60 },
+])('a stint goes on in the dark, but not for hours: %o', async ({ dark, app, seconds }) => {
+  const world = trainingPhone()
+  const { clock } = world.phone
+  world.cloud.routes['POST /matches/m1/play-time'] = ({ body }) => ({
+    data: { seconds: body['deltaSeconds'] },
+  })
+  async function open() {
+    const training = await world.launch()
+    const services = { ...training, overlays: createOverlays(training.env.clock) }
+    const session = createMatchSession(services, { userId: 'a1', schoolId: 's1' }, 'm1', () => true)
+    await clock.until(session.resume())
+    return { training, session }
+  }
+  let { training, session } = await open()
+  session.court.sendOn('x')
+  await clock.advance(60_000)
+  training.tab.hide()
+  await clock.until(session.resume())
+  await clock.advance(dark * 60_000)
+  if (app !== 'open') {
+    world.phone.crash()
+    if (app !== 'ended') await clock.until((await world.launch()).host.prepareTrainingExit())
+    ;({ training, session } = await open())
+  } else {
+    training.tab.show()
+    await clock.until(session.resume())
+  }
+  await clock.advance(60_000)
+  await clock.until(session.court.settlePlayer('x'))
+  const posts = world.cloud.heard.filter(({ name }) => name.endsWith('/play-time'))
+  expect(posts.map(({ body }) => body)).toEqual([{ athleteId: 'x', deltaSeconds: seconds }])
+})
+
+test.each([
+  { replyMs: 900, waiting: 0 },
+  { replyMs: 5000, waiting: 1 },
+])(
+  'who leaves the application waits for a stint’s receipt, but not long: %o',
+  async ({ replyMs, waiting }) => {
+    const world = trainingPhone()
+    const { clock } = world.phone
+    world.cloud.routes['POST /matches/m1/play-time'] = () => ({ data: { seconds: 60 } })
+    const training = await world.launch()
+    const tracker = createPlayTimeTracker(training, { userId: 'a1', schoolId: 's1' }, 'm1')
+    tracker.start('x')
+    world.phone.network.trouble = () => ({ reply: replyMs })
+    tracker.settle('x').catch(() => undefined)
+    const before = clock.now()
+    expect(await clock.until(training.host.prepareTrainingExit())).toBe(true)
+    expect(clock.now() - before).toBeLessThanOrEqual(2000)
+    world.phone.network.trouble = () => undefined
+    expect((await world.launch()).outbox.pendingRecordIntents()).toHaveLength(waiting)
+  },
+)
+
 test('an event or its undoing whose reply was lost is in the count as soon as the cloud can be read', async () => {
   const world = trainingPhone()
   const { clock } = world.phone

@@ -11,8 +11,10 @@ import { vaultKey } from '../../../vault/keys.ts'
 export interface PlayTimeTracker {
   /** When each player on court went on. */
   active(): Map<string, number>
-  /** The clock ended with the vault, and nobody has settled it. */
+  /** The clock has ended with the vault, or in a long absence, and nobody has settled it. */
   wasCutOff(athleteId: string): boolean
+  /** Tells the clocks whether the coach can see them. They run on in any case, but not for hours. */
+  setSeen(seen: boolean): void
   /** Gives the instant of the start. */
   start(athleteId: string): number
   /** Ends and posts the stint; nothing for a player without a clock. */
@@ -23,10 +25,14 @@ const clockForm = v.object({
   startedAt: v.number(),
   /** Once set it never changes, so that every post of the stint is the same. */
   endedAt: v.optional(v.number()),
+  /** Another app or a dark screen has covered the page since. The phone may end the app meanwhile. */
+  unseenSince: v.optional(v.number()),
   operationId: v.string(),
 })
 
 type MatchClock = v.InferOutput<typeof clockForm>
+
+const LONGEST_UNSEEN_MS = 7_200_000
 
 export function createPlayTimeTracker(
   { env, identity, vault, outbox }: Pick<Training, 'env' | 'identity' | 'vault' | 'outbox'>,
@@ -47,17 +53,38 @@ export function createPlayTimeTracker(
     throw new Error('无法读取本机计时，请检查存储空间')
   }
 
+  function clocks(): [athleteId: string, clock: MatchClock][] {
+    const keys = storage.keys().filter((key) => key.startsWith(prefix))
+    return keys.flatMap((key) => {
+      const athleteId = decodeURIComponent(key.slice(prefix.length))
+      const clock = clockOf(athleteId)
+      return clock ? [[athleteId, clock]] : []
+    })
+  }
+
+  /** Nothing while the stint lasts. The end of one that was forgotten is where the absence began. */
+  function endOf({ endedAt, unseenSince }: MatchClock): number | undefined {
+    const last = endedAt ?? env.clock.now()
+    return unseenSince !== undefined && last - unseenSince > LONGEST_UNSEEN_MS ? unseenSince : endedAt
+  }
+
   function assertOwner(): void {
     if (!isSameOwner(identity.linkedTeacher(), owner)) throw new Error('请切回原账号和学校核对出场时间')
   }
 
   return {
-    active() {
-      const keys = storage.keys().filter((key) => key.startsWith(prefix))
-      const athleteIds = keys.map((key) => decodeURIComponent(key.slice(prefix.length)))
-      return new Map(athleteIds.map((athleteId) => [athleteId, clockOf(athleteId)?.startedAt ?? 0]))
+    active: () => new Map(clocks().map(([athleteId, { startedAt }]) => [athleteId, startedAt])),
+    wasCutOff(athleteId) {
+      const clock = clockOf(athleteId)
+      return clock !== undefined && endOf(clock) !== undefined
     },
-    wasCutOff: (athleteId) => clockOf(athleteId)?.endedAt !== undefined,
+    setSeen(seen) {
+      const unseenSince = seen ? undefined : env.clock.now()
+      for (const [athleteId, clock] of clocks()) {
+        const wasSeen = clock.unseenSince === undefined
+        if (endOf(clock) === undefined && wasSeen !== seen) keep(athleteId, { ...clock, unseenSince })
+      }
+    },
     start(athleteId) {
       assertOwner()
       if (!matchId) throw new Error('请先关联教师账号并选择比赛')
@@ -70,8 +97,9 @@ export function createPlayTimeTracker(
     async settle(athleteId) {
       const clock = clockOf(athleteId)
       if (!clock) return undefined
-      const { startedAt, endedAt = env.clock.now(), operationId } = clock
-      if (clock.endedAt === undefined) keep(athleteId, { startedAt, endedAt, operationId })
+      const { startedAt, operationId } = clock
+      const endedAt = endOf(clock) ?? env.clock.now()
+      if (endedAt !== clock.endedAt) keep(athleteId, { startedAt, endedAt, operationId })
       assertOwner()
       const payload = { athleteId, deltaSeconds: Math.max(0, Math.round((endedAt - startedAt) / 1000)) }
       const intent = outbox.retainRecordIntent(apiPath`/matches/${matchId}/play-time`, payload, operationId)

@@ -29,7 +29,7 @@ export interface MatchSession {
   /** Sends a player on, or takes them off. */
   substitute(athleteId: string): Promise<void>
   settleEveryone(): Promise<void>
-  /** The vault has opened under the page. */
+  /** The vault has opened under the page, or another app or a dark screen covers the page or no longer does. */
   resume(): Promise<void>
   end(): Promise<void>
 }

@@ -19,7 +19,12 @@ const LINES = [
   ['pass', '达标线'],
 ] as const
 
-export function LinesCard({ draft, editor, maySave }: LineProps & { maySave: boolean }) {
+interface CardProps extends LineProps {
+  maySave: boolean
+  onSave(): void
+}
+
+export function LinesCard({ draft, editor, maySave, onSave }: CardProps) {
   const row = (item: SubEvent) => <LineRow key={item.key} item={item} draft={draft} editor={editor} />
   return (
     <section class="m-block">
@@ -35,7 +40,7 @@ export function LinesCard({ draft, editor, maySave }: LineProps & { maySave: boo
           {keeperItems.map(row)}
         </div>
       ))}
-      <Button look="ghost" disabled={!maySave} onPress={draft.save}>
+      <Button look="ghost" disabled={!maySave} onPress={onSave}>
         保存达标线
       </Button>
     </section>

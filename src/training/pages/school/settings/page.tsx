@@ -38,10 +38,10 @@ export function Settings() {
       {SESSIONS.map((session) => (
         <SessionDays key={session} session={session} draft={settings.schedule} editor={mayEdit} />
       ))}
-      <LinesCard draft={settings.lines} editor={mayEdit} maySave={maySave} />
+      <LinesCard draft={settings.lines} editor={mayEdit} maySave={maySave} onSave={settings.saveLines} />
       {editor && <CustomItemsCard items={settings.items} />}
       <div class="m-foot">
-        <Button disabled={!maySave} onPress={settings.schedule.save}>
+        <Button disabled={!maySave} onPress={settings.saveAll}>
           {saving ? '保存中...' : '保存时间表'}
         </Button>
       </div>

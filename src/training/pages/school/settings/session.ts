@@ -3,6 +3,7 @@ import type { Current } from '../../../identity/people.ts'
 import { createChanges } from '../../../page-kit/changes.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { createLoadSlot } from '../../../page-kit/slots.ts'
+import type { Wait } from '../../../store/core.ts'
 import { createCustomItems } from './custom-items.ts'
 import { draftOf, thresholdsOf } from './lines.ts'
 import { checkedSchedule } from './schedule.ts'
@@ -29,15 +30,29 @@ export function createSettingsSession(deps: Deps, current: Current) {
       edit(change: (before: Value) => Value) {
         edited.value = change(value.peek())
       },
-      save: () =>
-        saving.run('保存失败', async (wait) => {
-          const sent = edited.peek()
-          if (!(await wait(send(value.peek())))) return
-          if (edited.peek() === sent) edited.value = undefined
-          else overlays.toast(overtaken)
-        }),
+      isEdited: () => edited.peek() !== undefined,
+      /** False while any of it is not saved; the coach has been told. */
+      async save(wait: Wait): Promise<boolean> {
+        const sent = edited.peek()
+        if (!(await wait(send(value.peek())))) return false
+        const all = edited.peek() === sent
+        if (all) edited.value = undefined
+        else overlays.toast(overtaken)
+        return all
+      },
     }
   }
+
+  const schedule = createDraft(
+    () => store.schedule.value,
+    (draft) => store.setSchedule(checkedSchedule(draft)),
+    '已保存提交时的时间表，当前修改尚未保存',
+  )
+  const lines = createDraft(
+    () => draftOf(store.scoreThresholds.value),
+    (draft) => store.setScoreThresholds(thresholdsOf(draft)),
+    '已保存提交时的达标线，当前修改尚未保存',
+  )
 
   const load = () =>
     reads.load(async () => {
@@ -59,16 +74,15 @@ export function createSettingsSession(deps: Deps, current: Current) {
       return complete ? 'loaded' : 'incomplete'
     }),
     saving: saving.busy,
-    schedule: createDraft(
-      () => store.schedule.value,
-      (draft) => store.setSchedule(checkedSchedule(draft)),
-      '已保存提交时的时间表，当前修改尚未保存',
-    ),
-    lines: createDraft(
-      () => draftOf(store.scoreThresholds.value),
-      (draft) => store.setScoreThresholds(thresholdsOf(draft)),
-      '已保存提交时的达标线，当前修改尚未保存',
-    ),
+    schedule,
+    lines,
+    saveLines: () => saving.run('保存失败', lines.save),
+    /** The timetable, and the lines if they were edited. */
+    saveAll: () =>
+      saving.run('保存失败', async (wait) => {
+        if (!(await schedule.save(wait)) || !lines.isEdited()) return
+        if (await lines.save(wait)) overlays.toast('已保存训练时间表和达标线', 'success')
+      }),
     items: createCustomItems(deps, current),
   }
 }
