@@ -36,6 +36,16 @@ test('runners are tapped in the order in which they came in, while others still 
   await page.getByText('陈俊杰（已是第 1 名，确认就取消）').waitFor()
   await page.getByRole('button', { name: '确认' }).tap()
   await page.getByText('计次 6 · 已绑 1 · 未用 5').waitFor()
+  // On a low screen nothing but the page's foot ever lies on the keys.
+  await page.setViewportSize({ width: 360, height: 592 })
+  const zero = page.getByRole('button', { name: '0', exact: true })
+  const isFree = zero.evaluate((key) => {
+    const foot = document.querySelector('.m-foot')?.getBoundingClientRect().top ?? 0
+    scrollBy(0, key.getBoundingClientRect().bottom - foot)
+    const { left, top } = key.getBoundingClientRect()
+    return document.elementFromPoint(left + 9, top + 9) === key
+  })
+  expect(await isFree).toBe(true)
 
   await page.getByRole('button', { name: '保存本组 1 人' }).tap()
   await page.getByRole('button', { name: '点名字' }).tap()
@@ -56,6 +66,12 @@ test('the recording starts the minute of rope skipping, which another app interr
   await cue.getByRole('button', { name: '开始准备' }).tap()
   await cue.getByText('发令广播已到起跳口令，计时中。').waitFor()
   await cue.getByText('00:59').waitFor()
+  // Other items can be looked at meanwhile.
+  for (const item of ['sit_and_reach_cm', 'run_50m_s', 'rope_skip_1min']) {
+    await phone.page.locator(`[data-k="${item}"]`).tap()
+    await phone.page.locator(`[data-k="${item}"][aria-pressed="true"]`).waitFor()
+    expect(await cue.getByText('计时中', { exact: true }).isVisible()).toBe(true)
+  }
   await phone.leave()
   await phone.comeBack()
   await cue.getByText('本轮中断（页面已隐藏），请重来；次数仍需手工填写。').waitFor()

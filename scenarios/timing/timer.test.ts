@@ -127,7 +127,12 @@ test('a test that runs is named, and led back to while its clock goes on', async
   await phone.open('timer.html?c=五年级3班&cid=c503')
   await page.getByText('另一项目正在计时').waitFor()
   await page.getByText('50米跑尚未结束，请返回原项目处理。').waitFor()
-  await page.getByRole('button', { name: '保留原电脑计时并重新开始' }).waitFor()
+  const asked = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.dismiss()
+    return dialog.message()
+  })
+  await page.getByRole('button', { name: '放弃原计时' }).tap()
+  expect(await asked).toBe('确认放弃“50米跑”计时？')
   await page.getByRole('link', { name: '返回原计时处理' }).tap()
   await page.waitForURL('**/class.html?*')
   await page.locator('#sw-lap').waitFor()

@@ -5,7 +5,7 @@ import { openPage } from '../../recording/page-life.ts'
 import { pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
 import { createRosterSession } from '../../timing/run-roster/session.ts'
-import type { StopwatchLap, StopwatchResult } from '../../timing/stopwatch/record.ts'
+import type { OpenTiming, StopwatchLap, StopwatchResult } from '../../timing/stopwatch/record.ts'
 import { dayBatchId, phoneBatchMeta } from './opening/batches.ts'
 import { openTest } from './opening/open-test.ts'
 import { createSession } from './session.ts'
@@ -29,15 +29,8 @@ async function openFitness({ phone, run }: World, query = ROPE) {
   if (opened.state !== 'open' || !firstProject) throw new Error(opened.state)
   hub.sheet = async (_, actions) => actions.at(-1)?.k
   const drafts = createFormDrafts(env, hub)
-  const session = createSession({
-    env,
-    hub,
-    drafts,
-    life,
-    test: opened.test,
-    firstProject,
-    openTiming: signal(null),
-  })
+  const openTiming = signal<OpenTiming | null>(null)
+  const session = createSession({ env, hub, drafts, life, test: opened.test, firstProject, openTiming })
   hub.mountChrome()
   const item = session.item.value
   const pupil = pupilsOf(opened.test)
@@ -54,6 +47,9 @@ async function openFitness({ phone, run }: World, query = ROPE) {
     session,
     pupil,
     said: () => session.desk.message.value?.text,
+    pause: () => {
+      openTiming.value = { ...origin, running: false } as OpenTiming
+    },
     async enter(at: number, text: string, retest = false) {
       await item.entry.pick(pupil(at), retest)
       item.entry.type(text)
@@ -455,7 +451,8 @@ test('a retest begun over the stopwatch ends with a turn to another item', async
 
 test('a group that was begun locks the plan, and only the exit leads back to the whole class', async () => {
   const world = await pairedPhone()
-  const { planning, finishOrder, groups, lanes, lap, pupil, said, wait } = await openFitness(world, SPRINT)
+  const page = await openFitness(world, SPRINT)
+  const { planning, finishOrder, groups, lanes, lap, pupil, said, wait } = page
   planning.continueWithNext()
   expect([lanes.bind(2, pupil(0).key), lanes.bind(5, pupil(0).key), lanes.bind(5, pupil(8).key)]).toEqual([
     true,
@@ -471,6 +468,9 @@ test('a group that was begun locks the plan, and only the exit leads back to the
   expect(finishOrder.adapter.group?.set({ mode: 'all' })).toBe(true)
   await world.run(wait(1))
   expect(groups.chosen.value).toBeUndefined()
+  page.pause()
+  expect(finishOrder.adapter.group?.set({ mode: 'grp' })).toBe(false)
+  expect(said()).toBe('请先结束计时，再换「全班 / 分组」')
 })
 
 test('a round that was left leads back from another item and from another batch, until it is handed in', async () => {
@@ -491,6 +491,29 @@ test('a round that was left leads back from another item and from another batch,
   await world.run(commits.submit())
   turnAway()
   expect(elsewhere.value).toBeUndefined()
+})
+
+test('results in a test that the school has locked can be looked at, and hold nobody', async () => {
+  const world = await pairedPhone()
+  const before = await openFitness(world, SPRINT)
+  before.lap(8000)
+  before.finishOrder.adapter.assign(0, before.pupil(0).key)
+  const [batch = {}] = world.computer.school.fitnessBatches
+  Object.assign(batch, { locked: true })
+  await world.run(before.desk.hub.getConfig(true))
+
+  const { session, wait } = await openFitness(world, PLAIN)
+  const { elsewhere, offers, item } = session
+  expect(elsewhere.value?.label).toContain('全校体测')
+  if (elsewhere.value) session.goTo(elsewhere.value)
+  const { sheet, round, commits, menu } = item.value
+  expect(sheet).toMatchObject({ id: before.sheet.id, rows: { value: [{ raw: 8 }] } })
+  expect(round.begin).toThrow('请先选择这次测试')
+  await world.run(commits.submit().then(() => menu(before.pupil(1))))
+  await world.run(wait(12))
+  expect([sent(world), session.isUnderWay()]).toEqual([[], false])
+  expect(offers.value.map(session.switchBatch)).toEqual([true])
+  expect(sheet.rows.value).toHaveLength(1)
 })
 
 test("yesterday's batch stays on offer while it holds a row, and drafts without work go", async () => {

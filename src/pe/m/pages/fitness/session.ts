@@ -38,7 +38,7 @@ export interface FitnessSession {
   readonly stuck: ReadonlySignal<string>
   /** Tries again to hand them over. */
   retry(): void
-  /** A timing is open, or the item has results that are not submitted. */
+  /** A timing is open, or the item has results that can still be submitted. */
   isUnderWay(): boolean
   switchProject(project: FitnessProject): void
   switchBatch(batch: Batch): boolean
@@ -160,7 +160,7 @@ export function createSession(deps: SessionDeps): FitnessSession {
 
   function switchBatch(next: Batch, nextProject = project.peek()): boolean {
     if (!life.holds()) return false
-    if (timing.peek() || (!batch.peek().unavailable && isUnderWay())) {
+    if (isUnderWay()) {
       return voice.refuse('当前考试还有计时或待提交成绩，请先处理后再切换')
     }
     if (!item.peek().sheet.keep()) return voice.refuse('当前考试草稿保存失败，未切换考试')
@@ -170,7 +170,8 @@ export function createSession(deps: SessionDeps): FitnessSession {
     return true
   }
 
-  const isUnderWay = () => timing.peek() !== undefined || hasResults(item.peek().sheet.work.peek())
+  const isUnderWay = () =>
+    timing.peek() !== undefined || (!batch.peek().unavailable && hasResults(item.peek().sheet.work.peek()))
   const retry = () => void (life.holds() && sendAll())
   followDay({ clock: env.clock, page: env.page, life }, turnToToday)
   env.clock.every(RETRY_MS, () => sending.stuck.peek() && retry())

@@ -22,14 +22,18 @@ it('hands a text over once, to the same page, class, teacher and computer, withi
   expect(handoff.take(cls)).toEqual({ text: '张三 9', elsewhere: false })
   expect(tab.session.has(KEY)).toBe(false)
 
-  for (const late of [
-    await handOver(180),
-    await handOver(1, { school: 2 }),
-    await handOver(1, undefined, 'https://school.test/pe/m/final.html'),
-  ]) {
+  for (const late of [await handOver(180), await handOver(1, { school: 2 })]) {
     expect(late.handoff.take(cls)).toEqual({ text: '', elsewhere: false })
     expect(late.tab.session.has(KEY)).toBe(false)
   }
+})
+
+it('keeps a text while another page has to be seen to first', async () => {
+  const { phone, tab, handoff } = await handOver(1, undefined, 'https://school.test/pe/m/final.html')
+  tidyHandoff(tab.env)
+  expect(handoff.take(cls)).toEqual({ text: '', elsewhere: false })
+  const { env } = phone.openTab({ address: FITNESS, session: tab.session })
+  expect(createHandoff(env, () => ({ school: 1 })).take(cls).text).toBe('张三 9')
 })
 
 it('clears away what nobody opened in time', async () => {

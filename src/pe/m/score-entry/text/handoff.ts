@@ -33,16 +33,12 @@ export interface ScoreHandoff {
 export function createHandoff({ session, clock, page }: HandoffEnv, binding: () => unknown): ScoreHandoff {
   function find(cls: HandoffClass): { text: string; elsewhere: boolean } {
     const waiting = readHandoff(session.get(KEY))
-    if (
-      !waiting ||
-      !isFresh(waiting, clock.now()) ||
-      waiting.path !== page.address().pathname ||
-      waiting.owner !== JSON.stringify(binding())
-    ) {
+    if (!waiting || !isFresh(waiting, clock.now()) || waiting.owner !== JSON.stringify(binding())) {
       session.remove(KEY)
       return { text: '', elsewhere: false }
     }
-    // It stays for the rest of its time: the teacher can go back to that class.
+    // It stays for the rest of its time: the teacher can still go to that page, or back to that class.
+    if (waiting.path !== page.address().pathname) return { text: '', elsewhere: false }
     if (!cls.id || cls.id !== waiting.id || cls.name !== waiting.name) return { text: '', elsewhere: true }
     session.remove(KEY)
     return { text: waiting.text, elsewhere: false }
@@ -75,14 +71,13 @@ export function createHandoff({ session, clock, page }: HandoffEnv, binding: () 
 const REVIEWS = /\/(?:class|fitness|final|entrance)\.html$/
 
 /**
- * For the start of a page: where such text is taken over, drops what is too old or meant for another page, now
- * and when its time is up. What waits for this page stays, also when the page is loaded anew for another class.
+ * For the start of a page: where such text is taken over, drops what is too old, now and when its time is up. Until then
+ * it waits for its page, wherever the teacher has to go first.
  */
 export function tidyHandoff({ session, clock, page }: HandoffEnv): void {
-  const here = page.address().pathname
-  if (!REVIEWS.test(here)) return
+  if (!REVIEWS.test(page.address().pathname)) return
   const waiting = readHandoff(session.get(KEY))
-  if (!waiting || !isFresh(waiting, clock.now()) || waiting.path !== here) {
+  if (!waiting || !isFresh(waiting, clock.now())) {
     session.remove(KEY)
     return
   }

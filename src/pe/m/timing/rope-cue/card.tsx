@@ -19,9 +19,11 @@ interface RopeCueMountOptions extends Pick<RopeCueOptions, 'onFinish'> {
   broadcast?: boolean
 }
 
-interface RopeCueCard {
+export interface RopeCueCard {
   destroy(): void
   reset(): void
+  /** A group is skipping, or about to, or is just being told to stop. */
+  isUnderWay(): boolean
 }
 
 interface Deps {
@@ -114,7 +116,11 @@ export function createRopeCueMount({ env, speech, recording, keepAwake }: Deps) 
       observer.observe(element, { childList: true })
     }
     draw(controller.snapshot())
-    return { destroy, reset: () => card.isConnected && controller.reset() }
+    return {
+      destroy,
+      reset: () => card.isConnected && controller.reset(),
+      isUnderWay: () => stopTicking !== undefined,
+    }
   }
 }
 

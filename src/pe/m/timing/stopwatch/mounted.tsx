@@ -64,7 +64,7 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     viewOf({
       whose: stopwatch.whose(),
       state: stopwatch.running(),
-      unplaced: stopwatch.unplaced,
+      detached: stopwatch.detached,
       options,
       here: page.address,
       stoppedHere: stopwatch.lastStop() !== undefined,
@@ -99,8 +99,7 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
         error={error || (drawnUnsaved ? SAVE_FAILED : '')}
         onGo={() => go(instantNow(clock))}
         onPause={() => pause(instantNow(clock))}
-        onDiscard={discard}
-        onArchive={archive}
+        onGiveUp={giveUp}
       />,
       host,
     )
@@ -204,16 +203,12 @@ export function createMountedStopwatch(deps: Deps): MountedStopwatch {
     if (answer === 'end') stop()
   }
 
-  function discard(label: string): void {
-    if (ask(`确认放弃“${label || '原项目'}”计时？`)) run(stopwatch.discard)
-  }
-
-  function archive(kind: 'unowned' | 'detached'): void {
-    const question =
-      kind === 'unowned'
-        ? '无法确认旧计时归属。封存原件后重新计时？'
-        : '原电脑的计时尚未结束。封存原件后重新计时？'
-    if (ask(question)) run(() => stopwatch.archive(kind))
+  /** What isn't this page's to drop is moved out of the way. */
+  function giveUp(question: string): void {
+    if (!ask(question)) return
+    const whose = stopwatch.whose()
+    const isForeign = whose === 'unowned' || whose === 'detached'
+    run(() => (isForeign ? stopwatch.archive(whose) : stopwatch.discard()))
   }
 
   const taps = createTapReader(clock)

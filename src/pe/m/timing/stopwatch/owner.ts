@@ -1,9 +1,10 @@
 import type { Env } from '../../../../kit/env/env.ts'
+import { listOf, parseJson, textOf } from '../../../../kit/plain-data.ts'
 import type { TimingOrigin } from './record.ts'
 
 /** Whom the stopwatch works for at this moment. */
 export interface Owner {
-  /** Teacher and school; empty while nobody is confirmed. */
+  /** Teacher and school, and the team in the training application; empty while nobody is confirmed. */
   scope: string
   /** The computer pairing; empty on a page without the hub, missing while the hub does not tell. */
   formContext: string | undefined
@@ -11,6 +12,7 @@ export interface Owner {
 
 /**
  * `unsettled`: the teacher or the computer is still being confirmed, so the timing is nobody else's yet.
+ * `detached`: the teacher's own, but of another team, of a class, or begun beside another computer.
  */
 export type Belonging = 'own' | 'unsettled' | 'unowned' | 'detached' | 'other'
 
@@ -41,9 +43,14 @@ export function currentOwner(
 export function belonging(timing: TimingOrigin, owner: Owner): Belonging {
   if (!timing.owner) return 'unowned'
   if (!owner.scope) return 'unsettled'
-  if (timing.owner !== owner.scope) return 'other'
+  if (timing.owner !== owner.scope) return isSameTeacher(timing.owner, owner.scope) ? 'detached' : 'other'
   if (!timing.formContext || timing.formContext === owner.formContext) return 'own'
   return owner.formContext === undefined ? 'unsettled' : 'detached'
+}
+
+function isSameTeacher(...scopes: [string, string]): boolean {
+  const [one = [], other = []] = scopes.map((scope) => listOf(parseJson(scope)).map(textOf))
+  return one.length > 1 && one[0] === other[0] && one[1] === other[1]
 }
 
 function signedInTeacher({ session, clock }: World): string | undefined {

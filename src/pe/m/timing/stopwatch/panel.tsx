@@ -4,7 +4,7 @@ import { Card } from '../../../../kit/ui/layout/card.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { NOT_CONFIRMED } from './shared.ts'
 import { type StageProps, StopwatchStage } from './stage.tsx'
-import type { Phase, StopwatchView } from './view.ts'
+import type { OtherTimingPlace, Phase, StopwatchView } from './view.ts'
 
 export interface PanelProps {
   view: StopwatchView
@@ -13,8 +13,17 @@ export interface PanelProps {
   error: string
   onGo: () => void
   onPause: () => void
-  onDiscard: (label: string) => void
-  onArchive: (kind: 'unowned' | 'detached') => void
+  onGiveUp: (question: string) => void
+}
+
+/** Says of a timing that isn't this page's why it can't be gone on with. */
+export const DETACHED_TEXT =
+  '它属于别的队伍、训练或班级，或是在另一台电脑旁开始的；这里不能继续，也不能登记它的成绩。'
+
+const PLACES: Readonly<Record<OtherTimingPlace, string>> = {
+  page: '请返回原项目处理。',
+  gone: '但这里已不能登记它的成绩。',
+  detached: DETACHED_TEXT,
 }
 
 /** The stopwatch as a page shows it, or the reason why there is none to use at the moment. */
@@ -36,7 +45,7 @@ function Face({ view, stage, needsReview, ...actions }: PanelProps) {
     case 'unsettled':
       return <Notice tone="warn">{NOT_CONFIRMED}</Notice>
     case 'foreign':
-      return <ForeignTiming archive={view.archive} onArchive={actions.onArchive} />
+      return <ForeignTiming {...view} {...actions} />
     case 'otherProject':
       return <OtherProject {...view} {...actions} />
     case 'stage':
@@ -100,50 +109,43 @@ function UnseenControls({ phase, onGo, onPause, onEnd }: ControlProps) {
 }
 
 type OtherProjectProps = Omit<Extract<StopwatchView, { kind: 'otherProject' }>, 'kind'> &
-  Pick<PanelProps, 'onDiscard' | 'onArchive'>
+  Pick<PanelProps, 'onGiveUp'>
 
-function OtherProject({ label, back, aside, isLost, onDiscard, onArchive }: OtherProjectProps) {
+function OtherProject({ label, back, mayGiveUp, place, onGiveUp }: OtherProjectProps) {
   return (
     <div class="m-sw-conflict">
       <Card title="另一项目正在计时" icon="timer">
         <p>
-          {label || '未命名项目'}尚未结束，{isLost ? '但这里已不能登记它的成绩。' : '请返回原项目处理。'}
+          {label || '未命名项目'}尚未结束，{PLACES[place]}
         </p>
-        {!aside && <p>原班级计时已保留，请返回原班级处理。</p>}
+        {!mayGiveUp && <p>原班级计时已保留，请返回原班级处理。</p>}
         {back && <Button href={back}>返回原计时处理</Button>}
-        {aside === 'discard' && (
-          <button type="button" class="m-btn ghost bad" data-sw-discard="" onClick={() => onDiscard(label)}>
+        {mayGiveUp && (
+          <button
+            type="button"
+            class="m-btn ghost bad"
+            data-sw-discard=""
+            onClick={() => onGiveUp(`确认放弃“${label || '原项目'}”计时？`)}
+          >
             放弃原计时
           </button>
         )}
-        {aside === 'archive' && <ArchiveButton kind="detached" onArchive={onArchive} />}
       </Card>
     </div>
   )
 }
 
-interface ForeignProps extends Pick<PanelProps, 'onArchive'> {
-  archive: 'unowned' | 'detached' | undefined
-}
-
-function ForeignTiming({ archive, onArchive }: ForeignProps) {
+function ForeignTiming({ isUnowned, onGiveUp }: Pick<PanelProps, 'onGiveUp'> & { isUnowned: boolean }) {
   return (
     <div class="m-sw-conflict">
       <Card title="有一份其他账号、原电脑或旧版计时尚未处理" icon="timer">
         <p>当前环境不能继续或登记这份计时；请切回原账号和电脑核对。</p>
-        {archive && <ArchiveButton kind={archive} onArchive={onArchive} />}
+        {isUnowned && (
+          <Button look="ghost" onPress={() => onGiveUp('无法确认旧计时归属。确认放弃它？')}>
+            放弃旧计时
+          </Button>
+        )}
       </Card>
     </div>
-  )
-}
-
-function ArchiveButton({
-  kind,
-  onArchive,
-}: Pick<PanelProps, 'onArchive'> & { kind: 'unowned' | 'detached' }) {
-  return (
-    <Button look="ghost" onPress={() => onArchive(kind)}>
-      {kind === 'unowned' ? '保留旧计时并重新开始' : '保留原电脑计时并重新开始'}
-    </Button>
   )
 }

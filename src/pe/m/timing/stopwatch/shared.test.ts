@@ -273,6 +273,40 @@ describe('whose timing it is', () => {
     expect(stopwatch.running()).toMatchObject({ running: true, laps: [{ ms: 4000 }] })
   })
 
+  const A1 = ['a1', 's1']
+  test.each([
+    ['another team of the coach', [...A1, 't1'], [...A1, 't2'], true],
+    ['a class of the coach', [...A1, 't1'], A1, true],
+    ['a team, while a class is timed', A1, [...A1, 't1'], true],
+    ['another coach of the team', [...A1, 't1'], ['a2', 's1', 't1'], false],
+    ['the coach at another school', [...A1, 't1'], ['a1', 's2', 't1'], false],
+  ])('%s: it is only ever given up, and only by its own teacher', async (_, owner, viewer, detached) => {
+    const phone = testPhone()
+    const tab = phone.openTab()
+    pageOn(tab, { owner: JSON.stringify(owner) }).start('100米')
+    const stopwatch = pageOn(reload(phone, tab), { owner: JSON.stringify(viewer) })
+    expect(stopwatch.running()).toEqual({ foreignScope: true, unowned: false, detached, running: false })
+    for (const use of [stopwatch.start, stopwatch.lap, stopwatch.stop, stopwatch.discard])
+      expect(use).toThrow('此计时属于其他账号')
+    expect(stopwatch.detached()?.timing.label).toBe(detached ? '100米' : undefined)
+    if (!detached) return expect(() => stopwatch.archive('detached')).toThrow()
+    stopwatch.archive('detached')
+    expect(stopwatch.start()).toEqual({ started: true })
+  })
+
+  test('is not met again on a page that comes back after it was given up elsewhere', () => {
+    const phone = testPhone()
+    const tab = phone.openTab()
+    const training = pageOn(tab, { owner: '["a1","s1","t1"]' })
+    training.start('100米')
+    training.serve({ owner: '["a1","s1","t2"]' })
+    tab.freeze()
+    pageOn(phone.openTab({ session: tab.session }), { owner: '["a1","s1"]' }).archive('detached')
+    tab.session.clear()
+    tab.thaw()
+    expect(training.running()).toBeNull()
+  })
+
   test('needs somebody to belong to', () => {
     const tab = testPhone({ app: testApp() }).openTab()
     expect(() => pageOn(tab).start()).toThrow(UNCONFIRMED)

@@ -62,8 +62,11 @@ export interface SharedStopwatch {
   running(): StopwatchState | null
   /** Whose the open timing is; nothing without one. */
   whose(): Belonging | undefined
-  /** The teacher's own timing, found on a page without the hub, which cannot tell whether the computer is the same. */
-  unplaced(): StopwatchRecord | undefined
+  /**
+   * The teacher's own timing that can't go on here. `isUnplaced`: it may well be this computer's, which a page without
+   * the hub can't tell.
+   */
+  detached(): { timing: StopwatchRecord; isUnplaced: boolean } | undefined
   /** The clock of this page's timing at little cost, for drawing. */
   glance(at?: Instant): TimerSnapshot | undefined
   elapsed(at?: Instant): number
@@ -213,6 +216,7 @@ export function createSharedStopwatch({ env, hub, haptic }: Deps): SharedStopwat
     if (!away) return
     away = false
     const before = open && whose() === 'own' ? open : undefined
+    if (!before && !open?.unsaved) open = undefined
     if (before) {
       const stored = before.unsaved ? before.record : store.read(before.record.owner)
       open = stored && takeUp(stored)
@@ -353,9 +357,10 @@ export function createSharedStopwatch({ env, hub, haptic }: Deps): SharedStopwat
       }
     },
     whose,
-    unplaced() {
+    detached() {
       const { scope, formContext } = owner()
-      return formContext === '' && whose() === 'detached' ? store.read(scope) : undefined
+      const timing = whose() === 'detached' ? (open?.record ?? store.read(scope)) : undefined
+      return timing && { timing, isUnplaced: timing.owner === scope && formContext === '' }
     },
     glance: (at) => open?.timer.snapshot(at),
     elapsed: (at) => own()?.timer.snapshot(at).elapsedMs ?? 0,

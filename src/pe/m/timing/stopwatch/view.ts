@@ -1,7 +1,7 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Belonging } from './owner.ts'
 import type { StopwatchRecord, StopwatchState } from './record.ts'
-import type { TimingOptions } from './shared.ts'
+import type { SharedStopwatch, TimingOptions } from './shared.ts'
 import { beganHere, wayBack } from './way-back.ts'
 
 /** What a page says about the stopwatch that it shows. */
@@ -42,35 +42,39 @@ export type StopwatchView =
       kind: 'otherProject'
       label: string
       back: string | undefined
-      aside: 'discard' | 'archive' | undefined
-      isLost: boolean
+      mayGiveUp: boolean
+      place: OtherTimingPlace
     }
-  | { kind: 'foreign'; archive: 'unowned' | 'detached' | undefined }
+  | { kind: 'foreign'; isUnowned: boolean }
   | { kind: 'unsettled' }
+
+/** Where another timing can be gone on with: on its own page, on none any more, or with another team or computer. */
+export type OtherTimingPlace = 'page' | 'gone' | 'detached'
 
 interface Seen {
   whose: Belonging | undefined
   state: StopwatchState | null
-  /** The teacher's own timing that a page without the hub cannot place. */
-  unplaced: () => StopwatchRecord | undefined
+  detached: SharedStopwatch['detached']
   options: StopwatchMountOptions
   here: () => URL
   stoppedHere: boolean
 }
 
-export function viewOf({ whose, state, unplaced, options, here, stoppedHere }: Seen): StopwatchView {
+export function viewOf({ whose, state, detached, options, here, stoppedHere }: Seen): StopwatchView {
   if (whose === 'unsettled') return { kind: 'unsettled' }
   if (state?.foreignScope) {
-    const own = unplaced()
-    if (own) return otherProject(own, 'archive', options, here())
-    return { kind: 'foreign', archive: whose === 'unowned' || whose === 'detached' ? whose : undefined }
+    const own = detached()
+    if (own?.isUnplaced) return otherProject(own.timing, options, here())
+    if (!own) return { kind: 'foreign', isUnowned: state.unowned }
+    const { label } = own.timing
+    return { kind: 'otherProject', label, back: undefined, mayGiveUp: true, place: 'detached' }
   }
   if (state) {
     const otherKey = state.key !== '' && (options.key ?? '') !== '' && state.key !== options.key
     const otherContext =
       options.matchBusinessContext === true && state.businessContext !== (options.businessContext ?? '')
     if (otherKey || otherContext || options.otherTiming === 'lost')
-      return otherProject(state, 'discard', options, here())
+      return otherProject(state, options, here())
   }
   const phase = state ? (state.running ? 'running' : 'paused') : 'idle'
   const name = options.displayLabel || options.label
@@ -84,18 +88,17 @@ export function viewOf({ whose, state, unplaced, options, here, stoppedHere }: S
 
 function otherProject(
   { label, origin }: StopwatchRecord,
-  aside: 'discard' | 'archive',
   { otherTiming }: StopwatchMountOptions,
   here: URL,
 ): StopwatchView {
   // Whoever stands there already is held for good by a timing that must not be dropped.
-  const isHere = beganHere(origin, here)
+  const isHere = otherTiming === 'lost' || beganHere(origin, here)
   return {
     kind: 'otherProject',
     label,
     back: otherTiming && !isHere ? wayBack(origin, here) : undefined,
-    aside: otherTiming === 'keep' && !isHere ? undefined : aside,
-    isLost: otherTiming === 'lost',
+    mayGiveUp: otherTiming !== 'keep' || isHere,
+    place: otherTiming === 'lost' ? 'gone' : 'page',
   }
 }
 

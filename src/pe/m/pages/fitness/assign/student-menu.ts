@@ -69,6 +69,7 @@ export function createStudentMenu(
   }
 
   async function deleteResult(pupil: Pupil): Promise<void> {
+    if (sheet.batch.unavailable) return tell(sheet.closed())
     if (isBeingDeleted(pupil)) return tell('已提交删除，电脑确认后不再计入')
     if (isOnItsWay(pupil)) return tell('成绩还没存到电脑，存好后才能删除')
     if (!isBooked(pupil)) return tell(`${pupil.label} 在本批次还没有电脑已接收的成绩，不用删除`)

@@ -58,6 +58,12 @@ export function computerBatches(config: HubConfig): (BatchOffer & { locked: bool
     })
 }
 
+/** Not on offer any more, but a class may have left results there. */
+export const lockedBatches = (config: HubConfig): BatchOffer[] =>
+  computerBatches(config)
+    .filter(({ locked }) => locked)
+    .map((batch) => ({ ...batch, unavailable: true }))
+
 /** The batch that a test without a task opens with, and those that the teacher may change to. */
 export function chooseBatch(
   { config, today, remembered, unfinished }: BatchSources,

@@ -35,7 +35,7 @@ export function TestScreen({ env, session, place: opened }: Props) {
   const item = session.item.value
   const place = useMemo(() => ({ ...opened, guard: guardOf(session) }), [opened, session])
   const { project, batch, id } = item.sheet
-  const ropeContext = desk.life.ended.value ? '' : fitnessContextFor(desk.test, batch.id, project.k)
+  const ropeContext = desk.life.ended.value ? '' : fitnessContextFor(desk.test, batch.id, '')
   const isRun = desk.timingMode.value && project.timing
   const more = <MoreSettings key={`more ${id}`} env={env} item={item} isRun={isRun} />
   return (
@@ -123,6 +123,7 @@ function guardOf({ desk: { life, timing }, item, isUnderWay }: FitnessSession): 
     },
     hasInput() {
       const { entry, sheet } = item.peek()
+      if (sheet.batch.unavailable) return false
       const bound = sheet.rows.peek().filter(({ assigned }) => assigned).length
       return entry.text.peek().trim() !== '' || isRoundLeftBehind(bound, timing.peek() ?? null)
     },

@@ -4,6 +4,7 @@ import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { DETACHED_TEXT } from '../../../timing/stopwatch/panel.tsx'
 import type { StopwatchState } from '../../../timing/stopwatch/record.ts'
 import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import { type TimingPlace, timedItem, timerOrigin } from './own-timing.ts'
@@ -25,16 +26,16 @@ interface WayOut {
 
 const ARCHIVE_UNOWNED: WayOut = {
   id: 'archive-unowned-timer',
-  label: '保留旧计时并重新开始',
-  question: '旧版计时没有可确认的账号归属。保留原件并重新计时？',
+  label: '放弃旧计时',
+  question: '旧版计时没有可确认的账号归属。放弃它并重新计时？',
   failure: '旧计时封存失败，原件仍保留',
   run: PE_SW.archiveUnowned,
 }
 const ARCHIVE_DETACHED: WayOut = {
   id: 'archive-detached-timer',
-  label: '保留原电脑计时并重新开始',
-  question: '原电脑的计时尚未结束。保留原件并重新计时？',
-  failure: '原电脑计时封存失败，原件仍保留',
+  label: '放弃原计时',
+  question: '放弃尚未结束的原计时？此次计时不会形成成绩。',
+  failure: '原计时封存失败，原件仍保留',
   run: PE_SW.archiveDetached,
 }
 const DISCARD: WayOut = {
@@ -50,6 +51,7 @@ export function OtherTiming({ hub, place, timing }: Props) {
   const [failure, setFailure] = useState('')
   const origin = timerOrigin(place, timing)
   const way = wayOutOf(timing)
+  const { title, text } = wordsFor(timing)
   const take = async ({ question, label, run, failure: fallback }: WayOut) => {
     if ((await hub.sheet(question, [{ k: 'yes', label }])) !== 'yes') return
     try {
@@ -60,12 +62,8 @@ export function OtherTiming({ hub, place, timing }: Props) {
   }
   return (
     <div id="running-elsewhere" role="alert">
-      <Card icon="timer" title={timing.foreignScope ? '旧账号或旧版计时待核对' : '另一个项目仍在计时'}>
-        <p>
-          {timing.foreignScope
-            ? '当前账号不能继续或登记这份计时，请切回原账号。旧版无归属的计时可先封存原件。'
-            : '这里不会把先前计时记成当前项目成绩，请返回原测试页处理。'}
-        </p>
+      <Card icon="timer" title={title}>
+        <p>{text}</p>
         {origin && (
           <Button id="return-to-timer" href={origin}>
             返回原测试页
@@ -80,6 +78,16 @@ export function OtherTiming({ hub, place, timing }: Props) {
       </Card>
     </div>
   )
+}
+
+function wordsFor(timing: StopwatchState): { title: string; text: string } {
+  const title = '另一个项目仍在计时'
+  if (!timing.foreignScope) return { title, text: '这里不会把先前计时记成当前项目成绩，请返回原测试页处理。' }
+  if (timing.detached) return { title, text: DETACHED_TEXT }
+  return {
+    title: '旧账号或旧版计时待核对',
+    text: '当前账号不能继续或登记这份计时，请切回原账号。旧版无归属的计时可以放弃。',
+  }
 }
 
 /** None for another teacher's timing, and for one that another page started. */

@@ -1,4 +1,4 @@
-import { type Batch, type BatchOffer, isDayBatch } from '../opening/batches.ts'
+import { type Batch, type BatchOffer, isDayBatch, lockedBatches } from '../opening/batches.ts'
 import type { FitnessTest } from '../opening/open-test.ts'
 import { type FitnessProject, shortName } from '../opening/projects.ts'
 import { baseDraftId, isDraftOf } from './find-draft.ts'
@@ -52,7 +52,8 @@ export function unfinishedElsewhere(
     (left) => left.project !== project && left.work.laps.length > 0,
   )
   if (item) return { batch, project: item.project, label: shortName(item.project) }
-  for (const offer of offers.filter(({ id }) => id !== batch.id)) {
+  const all = test.task ? [] : [...offers, ...lockedBatches(test.config)]
+  for (const offer of all.filter(({ id }) => id !== batch.id)) {
     const [left] = unfinishedIn(shelf, test, offer.id)
     if (left) return { batch: offer, project: left.project, label: offer.label }
   }
