@@ -66,15 +66,30 @@ test('24 quick taps are 24 right records, and midnight starts an empty page', as
   expect(booked(phone)).toHaveLength(24)
 })
 
-test('in a half-day without training nobody comes too late', async () => {
+test('left open, the page turns to the half-day in which it is seen again; in one without training nobody comes too late', async () => {
   const phone = await openCheckIn('phone')
   const { page, cloud } = phone
+  const choose = (halfDay: string) => shownPage(page).getByRole('button', { name: halfDay }).tap()
+  async function lookAgain(time: number): Promise<void> {
+    await phone.leave()
+    cloud.setTime(time)
+    await page.clock.setSystemTime(time)
+    await phone.comeBack()
+  }
+
+  await lookAgain(tuesdayAt('15:20'))
+  await shownPage(page).getByText('未标记 24 · 截止 15:30').waitFor()
+  await cards(page).first().locator('b').tap()
+  await cards(page).first().getByText('已签到 15:20').waitFor()
+  await choose('上午')
+  await lookAgain(tuesdayAt('15:40'))
+  await shownPage(page).getByText('未标记 24 · 截止 07:20').waitFor()
+
   const wednesday = tuesdayAt('16:00') + DAY_MS
   cloud.setTime(wednesday)
   await page.clock.setSystemTime(wednesday)
   // This tap only begins the new day.
   await cards(page).first().locator('b').tap()
-  await shownPage(page).getByRole('button', { name: '下午' }).tap()
   await shownPage(page).getByText('今日无下午训练').waitFor()
   await cards(page).first().locator('b').tap()
   await cards(page).first().getByText('已签到 16:00').waitFor()

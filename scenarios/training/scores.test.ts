@@ -4,7 +4,7 @@ import { cloudDay, DAY_MS } from '../../src/kit/time/cloud-days.ts'
 import { cnDateDisplay } from '../../src/training/pages/scores/record-date.ts'
 import type { ScoreRecord } from '../../src/training/records/records-api.ts'
 import { enter, events } from '../support/team-page.ts'
-import { openTraining, shownPage, type TrainingPhone, vaultOpen } from '../support/training.ts'
+import { chooseTeam, openTraining, shownPage, type TrainingPhone, vaultOpen } from '../support/training.ts'
 
 const SCORES = '/pages/scores/index'
 
@@ -76,13 +76,15 @@ test('a run that was confirmed later leaves the page, and the next one is booked
   await fields(page).first().fill('14.1')
   cloud.control.dropNextReply('/records/batch')
   await press(page, '保存100米成绩（1 项）')
-  await press(page, '知道了')
+  const failure = page.getByText('成绩没有提交成功，输入已保留')
+  await failure.waitFor()
   await shownPage(page).getByRole('button', { name: '待确认提交' }).tap()
   await press(page, '原样重试')
   await page.getByText('已确认保存，同一提交只记一次。').waitFor()
   await page.goBack()
   await shownPage(page, SCORES).waitFor()
   expect((await typed(page)).join('')).toBe('')
+  await failure.waitFor({ state: 'detached' })
 
   await fields(page).first().fill('14.2')
   await press(page, '保存100米成绩（1 项）')
@@ -133,23 +135,33 @@ test('stopwatch, smart entry and counter end in the draft, and send nothing', as
   const { page } = phone
   const names = await Promise.all([0, 1, 2, 3, 4, 5, 6, 7].map((row) => nameAt(page, row)))
 
-  await press(page, '秒表计时')
   const timing = page.getByRole('dialog', { name: '田径队 · 100米' })
-  await timing.getByRole('button', { name: /开始/ }).first().tap()
   const lapButton = page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first()
+  const pause = timing.getByRole('button', { name: '暂停（再点结束并归零）' })
+  async function fillIn(runners: string[], isLast: boolean): Promise<void> {
+    for (let lap = 1; lap <= runners.length; lap++) {
+      await lapButton.tap()
+      await timing.getByText(`待保存冲线（${lap}）`).waitFor()
+    }
+    if (isLast) await pause.tap()
+    for (const name of runners) {
+      await timing.getByText('待归属（点选）').first().tap()
+      await timing.getByRole('button', { name, exact: true }).tap()
+    }
+    await press(page, `回填到记录（已绑定 ${runners.length} 条）`)
+    await page.getByText(`已回填 ${runners.length} 条成绩`).waitFor()
+    expect(await page.locator('#sw-fab').count()).toBe(0)
+    await press(page, '秒表计时')
+  }
+  await press(page, '秒表计时')
+  await timing.getByRole('button', { name: /开始/ }).first().tap()
   // A tap right after the start still belongs to it.
   await page.waitForTimeout(250)
-  for (let lap = 1; lap <= 6; lap++) {
-    await lapButton.tap()
-    await timing.getByText(`待保存冲线（${lap}）`).waitFor()
-  }
-  for (const name of names.slice(0, 6)) {
-    await timing.getByText('待归属（点选）').first().tap()
-    await timing.getByRole('button', { name, exact: true }).tap()
-  }
-  await press(page, '回填到记录（已绑定 6 条）')
-  await page.getByText('已回填 6 条成绩').waitFor()
-  expect(await page.locator('#sw-fab').count()).toBe(0)
+  await fillIn(names.slice(0, 5), false)
+  await fillIn(names.slice(5, 6), true)
+  // Left paused, the clock would keep every other team and class from timing.
+  await timing.getByRole('button', { name: '开始', exact: true }).first().waitFor()
+  await press(page, '返回记录')
 
   await page.getByRole('tab', { name: '智能录入' }).tap()
   await page.getByRole('dialog').getByRole('textbox').fill(`${names[6]} 13.5，${names[7]} 14.2`)
@@ -201,35 +213,98 @@ test("one athlete's test is booked once, and the next one opens on today", async
   expect(await date.inputValue()).toBe(cloudDay(Date.now()))
 })
 
+/** Nights after the test began: moves phone and cloud there, and writes days as the page does. */
+function nights({ page, cloud }: TrainingPhone) {
+  const start = Date.now()
+  const time = (count: number) => start + count * DAY_MS
+  return {
+    date: (count: number) => cloudDay(time(count)),
+    day: (count: number) => cnDateDisplay(cloudDay(time(count))),
+    async pass(count: number): Promise<void> {
+      cloud.setTime(time(count))
+      await page.clock.setSystemTime(time(count))
+    },
+  }
+}
+
+async function newestScore(phone: TrainingPhone): Promise<unknown[]> {
+  const [record] = await ask<ScoreRecord[]>(phone, 'GET', '/records?limit=1')
+  return [record?.event, record?.score, cloudDay(record?.date ?? 0)]
+}
+
 test('left open over night, the page records for the new day, unless results are typed', async () => {
   const phone = await openScores()
-  const { page, cloud } = phone
-  const start = Date.now()
-  async function wakeAfter(nights: number): Promise<void> {
-    cloud.setTime(start + nights * DAY_MS)
-    await page.clock.setSystemTime(start + nights * DAY_MS)
+  const { page } = phone
+  const { date, day, pass } = nights(phone)
+  async function lookAgain(): Promise<void> {
+    await phone.leave()
+    await phone.comeBack()
   }
-  const day = (nights: number) => cnDateDisplay(cloudDay(start + nights * DAY_MS))
 
-  await wakeAfter(1)
+  await pass(1)
   await fields(page).first().fill('14.1')
   await page.getByText(`今日 ${day(1)}`).waitFor()
 
-  await wakeAfter(2)
-  await phone.leave()
-  await phone.comeBack()
+  await pass(2)
+  await lookAgain()
   await page.getByText(`记录日期 ${day(1)}`).waitFor()
   await press(page, '保存100米成绩（1 项）')
-  async function newest(): Promise<unknown[]> {
-    const [record] = await ask<ScoreRecord[]>(phone, 'GET', '/records?limit=1')
-    return [record?.score, cloudDay(record?.date ?? 0)]
-  }
-  await expect.poll(newest).toEqual([14.1, cloudDay(start + DAY_MS)])
-  await expect.poll(() => typed(page).then((texts) => texts.join(''))).toBe('')
-
-  await phone.leave()
-  await phone.comeBack()
+  await expect.poll(() => newestScore(phone)).toEqual(['100m', 14.1, date(1)])
   await page.getByText(`今日 ${day(2)}`).waitFor()
+  expect((await typed(page)).join('')).toBe('')
+
+  // What a coach picks holds for the day and the team.
+  const pickYesterday = () => shownPage(page).getByLabel('记录日期').fill(date(1))
+  await pickYesterday()
+  await lookAgain()
+  await page.getByText(`记录日期 ${day(1)}`).waitFor()
+  await pass(3)
+  await lookAgain()
+  await page.getByText(`今日 ${day(3)}`).waitFor()
+  await pickYesterday()
+  await page.getByText(`记录日期 ${day(1)}`).waitFor()
+  await chooseTeam(page, '篮球队')
+  await page.getByText(`今日 ${day(3)}`).waitFor()
+})
+
+test('times that were typed or taken and not saved are named on the next day, and booked for their own', async () => {
+  const phone = await openScores()
+  const { page } = phone
+  const { date, day, pass } = nights(phone)
+  const name = await nameAt(page, 0)
+  const timing = page.getByRole('dialog', { name: '田径队 · 100米' })
+  await press(page, '秒表计时')
+  await timing.getByRole('button', { name: '开始', exact: true }).first().tap()
+  await page.waitForTimeout(250)
+  await page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first().tap()
+  await timing.getByText('待保存冲线（1）').waitFor()
+  await press(page, '返回记录')
+  await press(page, '切换项目')
+  await press(page, '200米')
+  await fields(page).first().fill('27.5')
+  await vaultOpen(page)
+
+  await pass(1)
+  await phone.launch(SCORES)
+  await page.getByText(`${day(0)}的200米成绩还没有保存`).waitFor()
+  await press(page, '去核对')
+  await page.getByText(`记录日期 ${day(0)}`).waitFor()
+  expect((await typed(page)).join('')).toBe('27.5')
+  await press(page, '保存200米成绩（1 项）')
+  await page.getByText(`今日 ${day(1)}`).waitFor()
+  expect(await newestScore(phone)).toEqual(['200m', 27.5, date(0)])
+
+  for (const way of ['返回记录', '待归属（点选）']) {
+    await page.getByText(`${day(0)}的100米成绩还没有保存`).waitFor()
+    await press(page, '去核对')
+    await timing.getByText(way).tap()
+  }
+  await timing.getByRole('button', { name, exact: true }).tap()
+  await press(page, '回填到记录（已绑定 1 条）')
+  await press(page, '保存100米成绩（1 项）')
+  await page.getByText(`今日 ${day(1)}`).waitFor()
+  expect(await newestScore(phone)).toEqual(['100m', expect.any(Number), date(0)])
+  expect(await page.getByText('成绩还没有保存').count()).toBe(0)
 })
 
 test("unsent scores of the phone's team page are taken over once, and its draft stays", async () => {

@@ -7,26 +7,39 @@ export interface RecordDay {
   readonly date: Signal<string>
   /** Today when the page was last looked at. */
   readonly today: ReadonlySignal<string>
-  /** The coach's choice stays. */
+  /** The coach's choice, which stays while it `lasts`. */
   pick(date: string): void
+  /** No choice: a look at what was left there. */
+  visit(date: string): void
   /** For each later show, and before the first thing that is done: the page may have stood open over night. */
-  follow(holdsResults: () => boolean): void
+  follow(holdsResults: (isVisit: boolean) => boolean): void
 }
 
-export function createRecordDay(clock: Clock): RecordDay {
-  const today = signal(todayStrUtc8(clock.now()))
+export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good'): RecordDay {
+  const now = () => todayStrUtc8(clock.now())
+  const today = signal(now())
   const date = signal(today.peek())
-  let picked = false
+  let pickedOn = ''
+  let isVisit = false
+  const isPicked = () => (lasts === 'for good' ? pickedOn !== '' : pickedOn === today.peek())
   return {
     date,
     today,
     pick(day) {
-      picked = true
+      pickedOn = now()
+      isVisit = false
+      date.value = day
+    },
+    visit(day) {
+      pickedOn = ''
+      isVisit = true
       date.value = day
     },
     follow(holdsResults) {
-      today.value = todayStrUtc8(clock.now())
-      if (date.peek() !== today.peek() && !picked && !holdsResults()) date.value = today.peek()
+      today.value = now()
+      if (date.peek() === today.peek() || isPicked() || holdsResults(isVisit)) return
+      isVisit = false
+      date.value = today.peek()
     },
   }
 }

@@ -15,7 +15,8 @@ const PAGES = {
       type: (score: string) => entry.draft.fill({ a: score }),
       typed: () => entry.draft.inputs.value['a'] ?? '',
       save: (): Promise<unknown> => saveList(entry),
-      showAgain: () => entry.review.load(),
+      showAgain: entry.takeUp,
+      failure: entry.saving.failure,
     }
   },
   paste(page: CoachPage) {
@@ -25,7 +26,8 @@ const PAGES = {
       type: (score: string) => draft.edit({ pasteMode: true, pasteText: score && `张三 ${score}` }),
       typed: () => draft.pasteText.value.replace('张三 ', ''),
       save: (): Promise<unknown> => importPastedList(entry),
-      showAgain: () => entry.review.load(),
+      showAgain: entry.takeUp,
+      failure: entry.saving.failure,
     }
   },
   athlete(page: CoachPage) {
@@ -35,6 +37,7 @@ const PAGES = {
       typed: () => test.inputs.value['100m'] ?? '',
       save: (): Promise<unknown> => test.save(() => true),
       showAgain: async () => test.showAgain(),
+      failure: test.failure,
     }
   },
 }
@@ -65,6 +68,8 @@ describe.each(['entry', 'paste', 'athlete'] as const)('on the %s page', (kind) =
     else for (const intent of page.outbox.pendingRecordIntents()) page.outbox.forgetRecordIntent(intent)
     await scores.showAgain()
     expect(scores.typed()).toBe(left)
+    // Over empty fields it would have the same scores typed again.
+    expect(scores.failure.value !== undefined).toBe(left !== '')
 
     scores.type('14')
     await world.done(scores.save())

@@ -15,7 +15,7 @@ import { TrainingTeamState, useTeamBlocked } from '../../../widgets/team/team-st
 import { SessionSwitch } from '../session-switch.tsx'
 import { CORRECTION_ROUTE } from './marking.ts'
 import { type CheckIn, type Choices, createCheckIn } from './session.ts'
-import { useDay } from './use-day.ts'
+import { useDay, useHalfDay } from './use-day.ts'
 import { Confetti } from './views/confetti.tsx'
 import { Counters } from './views/counters.tsx'
 import { LinkedPhotos, PhotoPreview } from './views/photos.tsx'
@@ -82,6 +82,7 @@ function useCheckIn(choices: Choices): CheckIn {
   const day = useDay(useSchoolScope())
   const checkIn = useMemo(() => createCheckIn(services, day, choices), [day])
   const vaultOpen = useTrainingStorage()
+  useHalfDay(choices.session, day.date, () => checkIn.photo.busy.peek())
 
   useLayoutEffect(() => void checkIn.loadAll(), [checkIn])
   // After a launch the page is there before the vault, in which corrections may wait.

@@ -1,4 +1,7 @@
-import { useState } from 'preact/hooks'
+import type { Signal } from '@preact/signals'
+import { useLayoutEffect, useRef, useState } from 'preact/hooks'
+import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
+import { currentSession } from '../../../catalogue/attendance-schedule.ts'
 import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import { type Scope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useLaterShow, usePullDown } from '../../../runtime/page/life.ts'
@@ -34,4 +37,21 @@ export function useDay(scope: Scope): DayScope {
     },
     [scope, date],
   )
+}
+
+/**
+ * Turns to the half-day of the clock with each new day, and when the page is shown again in another one than before.
+ * In between the coach's choice stays, and while a photo is taken for it.
+ */
+export function useHalfDay(chosen: Signal<HalfDay>, date: string, isTakingPhoto: () => boolean): void {
+  const { clock } = useTraining().env
+  const seen = useRef<HalfDay>(undefined)
+  function turn(): void {
+    chosen.value = currentSession(clock.now())
+    seen.current = chosen.value
+  }
+  useLayoutEffect(turn, [date])
+  useLaterShow(() => {
+    if (seen.current !== currentSession(clock.now()) && !isTakingPhoto()) turn()
+  })
 }

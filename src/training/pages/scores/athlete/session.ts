@@ -34,7 +34,7 @@ export function testSections(): { label: string; items: SubEvent[] }[] {
 export function createAthleteTest(services: Services, athleteId: string) {
   const { env, vault, navigation, createScoreAttempts } = services
   const key = navigation.trainingScopedKey('draft', ATHLETE_DRAFT + athleteId)
-  const day = createRecordDay(env.clock)
+  const day = createRecordDay(env.clock, 'for good')
   const { date } = day
   const inputs = signal<Inputs>({})
   const failure = signal<BatchFailure>()
@@ -121,6 +121,7 @@ export function createAthleteTest(services: Services, athleteId: string) {
     chooseDate: day.pick,
     showAgain(): void {
       takeChanges()
+      if (!holdsResults()) failure.value = undefined
       day.follow(holdsResults)
     },
     type(itemKey: string, text: string): void {

@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
 import { listOf } from '../../../../kit/plain-data.ts'
+import { makeRecordHandoff } from '../../../records/handoff.ts'
 import { refusal } from '../../../testing/small-cloud.ts'
 import { ATHLETES, coachPhone, SPRINT } from '../../../testing/test-coach.ts'
 import { itemOf } from './choice.ts'
+import { findEarlierScores } from './earlier-scores.ts'
 import { fillSameValue, saveList } from './modes/list.ts'
 import { createOneByOne } from './modes/one-by-one.ts'
 import { readPastedList } from './modes/pasted-list.ts'
+import type { Entry } from './session.ts'
 import { fillFromLaps } from './tools/lap-rows.ts'
+import { createLaps, recordToolSessionId } from './tools/laps.ts'
 
 const BATCH = 'POST /records/batch'
 
@@ -147,4 +151,56 @@ test('a lap fills only a listed blank row, once', () => {
     remaining: rows.slice(1),
     filled: 1,
   })
+})
+
+function openLaps(entry: Entry) {
+  const filled: string[] = []
+  const laps = createLaps(entry, ({ sessionId }) => filled.push(sessionId))
+  const sessionId = recordToolSessionId(entry)
+  const roster = { schoolId: 's1', teamId: 't', sport: 'track', event: '100m', rosterIds: ['a', 'b', 'c'] }
+  laps.show(makeRecordHandoff({ ...roster, sessionId }))
+  return { laps, sessionId, filled }
+}
+
+test('the timing is done with once all its finishes are filled in', async () => {
+  const { done, open } = await coach()
+  const { laps, sessionId, filled } = openLaps(open())
+  for (const id of ['a', 'b']) laps.addLap(13_500, id)
+  laps.assign('a', 'a')
+  await done(laps.backFill())
+  expect(filled).toEqual([])
+
+  const again = openLaps(open())
+  again.laps.assign('b', 'b')
+  await done(again.laps.backFill())
+  expect(again.filled).toEqual([sessionId])
+})
+
+test('what was left unsaved is named until it is saved or cleared: the newest first, and of this team alone', async () => {
+  const { done, open } = await coach()
+  const [monday, tuesday, today] = ['2026-12-28', '2026-12-29', '2026-12-30']
+  const longJump = { group: 'jump', item: itemOf({ group: 'jump', key: 'long_jump' }) }
+  const named = (withStopwatch = true) => {
+    const found = findEarlierScores(open({ date: today }), today, withStopwatch)
+    return found && [found.date, found.choice.key, found.teamOnly, found.sessionId]
+  }
+  open({ date: today }).draft.fill({ a: '13.5' })
+  open({ date: tuesday, teamId: 'other' }).draft.fill({ a: '13.5' })
+  open({ date: tuesday }).draft.fill({ 'has left': '13.5' })
+  expect(named()).toBeUndefined()
+
+  const jumps = open({ date: monday, ...longJump, teamOnly: false })
+  jumps.draft.fill({ a: '4.1', b: '4.2' })
+  const timed = open({ date: tuesday })
+  const { laps, sessionId } = openLaps(timed)
+  laps.addLap(13_500, 'lap')
+  expect(named()).toEqual([tuesday, '100m', true, sessionId])
+  expect(named(false)).toEqual([monday, 'long_jump', false, undefined])
+
+  laps.assign('lap', 'a')
+  await done(laps.backFill())
+  await done(saveList(open({ date: tuesday })))
+  expect(named()).toEqual([monday, 'long_jump', false, undefined])
+  jumps.draft.fill({ a: '', b: '' })
+  expect(named()).toBeUndefined()
 })

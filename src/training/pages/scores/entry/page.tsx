@@ -33,9 +33,8 @@ export function Scores(props: ScoresProps) {
 }
 
 function ScoreEntry({ integratedTab = false, workspace = false }: ScoresProps) {
-  const { entry, isToday, moves } = useEntry(
-    integratedTab ? '/pages/scores/index' : '/packages/scoreEntry/index',
-  )
+  const view = useEntry(integratedTab ? '/pages/scores/index' : '/packages/scoreEntry/index', workspace)
+  const { entry } = view
   const blocked = useTeamBlocked()
   const query = useRouteQuery()
   const [recordMode, setRecordMode] = useState<RecordMode>(query.get('mode') === 'match' ? 'match' : 'metric')
@@ -67,14 +66,5 @@ function ScoreEntry({ integratedTab = false, workspace = false }: ScoresProps) {
       </div>
     )
   }
-  return (
-    <Workspace
-      entry={entry}
-      isToday={isToday}
-      moves={moves}
-      full={workspace}
-      entryMode={entryMode}
-      modeSwitch={modeSwitch}
-    />
-  )
+  return <Workspace {...view} full={workspace} entryMode={entryMode} modeSwitch={modeSwitch} />
 }

@@ -1,9 +1,11 @@
 import { computed } from '@preact/signals'
+import { isBlank } from '../../../../kit/plain-data.ts'
 import { ALL, classLabel, classLabelsOf } from '../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { TrainingStore } from '../../../store/store.ts'
 import { hasInput } from '../typed-scores.ts'
 import type { ScoreDraft } from './draft/draft.ts'
+import type { DraftForm } from './draft/format.ts'
 import type { EntryPlace } from './place.ts'
 
 export type EntryRoster = ReturnType<typeof createRoster>
@@ -13,10 +15,9 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
   const members = computed(() =>
     store.athletes.value.filter(({ id }) => store.teamMemberIds.value.includes(id)),
   )
-  const unfiltered = computed((): readonly Athlete[] => {
-    if (teamId && store.teamStatus.value !== 'ready') return []
-    return teamId && teamOnly ? members.value : store.athletes.value
-  })
+  const isRead = () => !teamId || store.teamStatus.value === 'ready'
+  const inScope = (onlyTeam: boolean) => (teamId && onlyTeam ? members.value : store.athletes.value)
+  const unfiltered = computed((): readonly Athlete[] => (isRead() ? inScope(teamOnly) : []))
   const visible = computed(() =>
     unfiltered.value.filter(
       (athlete) =>
@@ -25,10 +26,21 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
     ),
   )
   const filled = computed(() => visible.value.filter(({ id }) => hasInput(draft.inputs.value, id)).length)
+
+  /** Whether a draft holds anything that can be saved or cleared: no page lists an athlete who has left. */
+  function reaches({ inputs, pasteText }: DraftForm, onlyTeam = teamOnly): boolean {
+    if (!isBlank(pasteText)) return true
+    if (isRead() && store.athletes.value.length > 0) {
+      return inScope(onlyTeam).some(({ id }) => hasInput(inputs, id))
+    }
+    return Object.keys(inputs).some((id) => hasInput(inputs, id))
+  }
+
   return {
     members,
     visible,
     filled,
+    reaches,
     classes: computed(() => classLabelsOf(unfiltered.value)),
     /** Inputs of athletes outside the filters. No filter would bring back one who has been deleted. */
     hidden: computed(

@@ -4,36 +4,51 @@ import { failureText } from '../../../../kit/text/failure-text.ts'
 import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useTrainingDraft } from '../../../page-kit/use/draft.ts'
 import type { RoutePath } from '../../../routes/routes.ts'
-import { useLaterShow } from '../../../runtime/page/life.ts'
+import { useLaterShow, usePageHide } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { createRecordDay } from '../record-day.ts'
 import { useReceipts } from '../use-receipts.ts'
 import { choiceOfSport, type ItemChoice, itemOf } from './choice.ts'
 import { draftDefinition } from './draft/format.ts'
+import type { EarlierScores } from './earlier-scores.ts'
 import { createEntry, type Entry } from './session.ts'
-import { sessionsWithLaps } from './tools/laps.ts'
+import { endPausedTiming } from './tools/classroom-stopwatch.tsx'
+import { createLaps, type Laps, sessionsWithLaps } from './tools/laps.ts'
+import { useEarlierScores } from './use-earlier-scores.ts'
 
 /** Ways to another place. Each writes the draft first, and does not go when that is refused. */
 export interface Moves {
   chooseDate(date: string): void
   chooseItem(choice: ItemChoice): void
   chooseTeamOnly(teamOnly: boolean): void
+  /** To what was left there; from there the page returns to today by itself. */
+  check(earlier: EarlierScores): void
   /** For whatever is done first on a page that stood open over night. */
   followDay(): void
 }
 
+export interface EntryView {
+  entry: Entry
+  isToday: boolean
+  /** What was left unsaved on another day, while the page is today's. */
+  earlier: EarlierScores | undefined
+  laps: Laps
+  moves: Moves
+}
+
 /** The entry of the place that the coach has chosen, kept in step with the vault. */
-export function useEntry(route: RoutePath): { entry: Entry; isToday: boolean; moves: Moves } {
+export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
   const training = useTraining()
   const { env, store, router, overlays } = training
   const scope = useSchoolScope()
   const teamId = store.currentTeamId.value
   const team = store.currentTeam.value
 
-  const day = useMemo(() => createRecordDay(env.clock), [scope.identity])
+  const day = useMemo(() => createRecordDay(env.clock, 'for the day'), [scope.identity, teamId])
   const choice = useMemo(() => signal(choiceOfSport(team?.sport)), [team?.id])
   const teamOnly = useSignal(true)
   const item = itemOf(choice.value)
+  const isToday = day.date.value === day.today.value
   const chosen = { teamId, teamOnly: teamOnly.value, date: day.date.value, group: choice.value.group }
 
   const entry = useUntilReplaced(
@@ -56,18 +71,35 @@ export function useEntry(route: RoutePath): { entry: Entry; isToday: boolean; mo
     void store.fetchAthletes()
   }, [store, scope])
 
+  const earlier = useEarlierScores(entry, day.today.value, hasStopwatch)
   const vaultReady = useTrainingStorage()
   useLayoutEffect(() => void entry.review.load(), [entry, vaultReady, store.teamStatus.value])
-  const holdsResults = () => entry.draft.hasContent() || sessionsWithLaps(entry).length > 0
+  const laps = useMemo(
+    () => createLaps(entry, (session) => endPausedTiming(session, entry.place.userId)),
+    [entry],
+  )
+  usePageHide((cause) => {
+    if (cause === 'page') laps.hide()
+  })
+  const isWorking = entry.saving.busy.value || laps.context.value !== undefined
+  const holdsResults = (isVisit: boolean) => {
+    if (isWorking || entry.roster.reaches(entry.draft.form())) return true
+    // A finish too many can wait for ever, and the next day's scores must not be typed beside it.
+    return !isVisit && hasStopwatch && sessionsWithLaps(entry).length > 0
+  }
   const followDay = () => day.follow(holdsResults)
+  // At once, and not under the finger that types the next score.
+  useLayoutEffect(() => {
+    if (!isWorking) followDay()
+  }, [isWorking])
   useLaterShow(() => {
-    const loading = entry.review.load()
+    const loading = entry.takeUp()
     followDay()
     return loading
   })
   useReceipts(() => {
-    const { saving, draft, review } = entry
-    if (draft.loaded.peek() && !saving.busy.peek()) void review.load()
+    const { saving, draft } = entry
+    if (draft.loaded.peek() && !saving.busy.peek()) void entry.takeUp()
   })
   useTrainingDraft(() => {
     const { place, draft } = entry
@@ -89,7 +121,9 @@ export function useEntry(route: RoutePath): { entry: Entry; isToday: boolean; mo
 
   return {
     entry,
-    isToday: day.date.value === day.today.value,
+    isToday,
+    earlier: isToday ? earlier : undefined,
+    laps,
     moves: {
       chooseDate: mover(day.pick),
       chooseItem: mover((chosen) => {
@@ -97,6 +131,11 @@ export function useEntry(route: RoutePath): { entry: Entry; isToday: boolean; mo
       }),
       chooseTeamOnly: mover((only) => {
         teamOnly.value = only
+      }),
+      check: mover((left) => {
+        choice.value = left.choice
+        teamOnly.value = left.teamOnly
+        day.visit(left.date)
       }),
       followDay,
     },

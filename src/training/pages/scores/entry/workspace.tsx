@@ -1,6 +1,6 @@
 import type { Signal } from '@preact/signals'
 import type { ComponentChildren } from 'preact'
-import { useMemo, useState } from 'preact/hooks'
+import { useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks'
 import { Button, TextButton } from '../../../../kit/ui/controls/button.tsx'
 import { Chip, ChipRail } from '../../../../kit/ui/controls/chip.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
@@ -9,8 +9,9 @@ import { DatePicker } from '../../../runtime/device/pickers.tsx'
 import { TrainingToolGrid } from '../../../widgets/tool-grid.tsx'
 import { FailureCard } from '../failure-card.tsx'
 import { cnDateDisplay } from '../record-date.ts'
-import type { ItemChoice } from './choice.ts'
+import { type ItemChoice, itemOf } from './choice.ts'
 import { RetainedDrafts } from './draft/original-view.tsx'
+import type { EarlierScores } from './earlier-scores.ts'
 import { ContinuousEntry } from './modes/continuous-entry.tsx'
 import { fillSameValue, saveList } from './modes/list.ts'
 import { ModeSwitch } from './modes/mode-switch.tsx'
@@ -24,14 +25,11 @@ import { ScoreRows } from './rows/score-rows.tsx'
 import type { Entry } from './session.ts'
 import { ToolOverlays, useFieldTools } from './tools/use-tools.tsx'
 import { TopRow } from './top-row.tsx'
-import type { Moves } from './use-entry.ts'
+import type { EntryView } from './use-entry.ts'
 
 export type EntryMode = 'list' | 'continuous'
 
-interface WorkspaceProps {
-  entry: Entry
-  isToday: boolean
-  moves: Moves
+interface WorkspaceProps extends EntryView {
   /** With continuous entry and the field tools. */
   full: boolean
   entryMode: Signal<EntryMode>
@@ -39,17 +37,29 @@ interface WorkspaceProps {
 }
 
 /** Reads nothing that a key changes: the rows, the counts and the save button follow the inputs themselves. */
-export function Workspace({ entry, isToday, moves, full, entryMode, modeSwitch }: WorkspaceProps) {
+export function Workspace(props: WorkspaceProps) {
+  const { entry, isToday, earlier, laps, moves, full, entryMode, modeSwitch } = props
   const { services, place, draft, saving } = entry
   const integrated = services.navigation.isIntegratedTraining()
   const recovery = useMemo(() => createLegacyRecovery(entry), [entry])
   const turns = useMemo(() => createOneByOne(entry), [entry])
-  const tools = useFieldTools(entry, () => chooseMode('list'))
+  const tools = useFieldTools(entry, laps, () => chooseMode('list'))
   const [pickerOpen, setPickerOpen] = useState(false)
   const [filtersOpen, setFiltersOpen] = useState(false)
   const mode = draft.pasteMode.value ? 'paste' : entryMode.value
   const notice = draft.notice.value
+  const finishes = useRef<string>(undefined)
   const teamName = services.store.currentTeam.value?.name
+
+  function check(left: EarlierScores): void {
+    finishes.current = left.sessionId
+    moves.check(left)
+  }
+  useLayoutEffect(() => {
+    // The rows say nothing of finishes.
+    if (finishes.current !== undefined) tools.pick({ id: 'stopwatch' }, finishes.current)
+    finishes.current = undefined
+  }, [entry])
 
   function chooseMode(chosen: EntryMode | 'paste'): void {
     if (chosen === 'paste' && integrated) tools.openScoreSheet()
@@ -77,6 +87,7 @@ export function Workspace({ entry, isToday, moves, full, entryMode, modeSwitch }
         {notice && <Notice>{notice}</Notice>}
         <RecoveryPanel recovery={recovery} place={place} />
         <FailureCard title="成绩没有提交成功，输入已保留" shown={saving.failure} />
+        {earlier && <EarlierNotice earlier={earlier} onCheck={() => check(earlier)} />}
         <RetainedDrafts key={`${draft.key}`} texts={draft.retained.value} />
         <div class="entry-line">
           <DatePicker kind="date" label="记录日期" value={place.date} onPick={moves.chooseDate}>
@@ -103,7 +114,7 @@ export function Workspace({ entry, isToday, moves, full, entryMode, modeSwitch }
             />
           </div>
         )}
-        {!integrated && place.teamId && teamName && (
+        {(!integrated || !place.teamOnly) && place.teamId && teamName && (
           <ChipRail label="学员范围">
             <Chip
               chosen={place.teamOnly}
@@ -134,6 +145,13 @@ export function Workspace({ entry, isToday, moves, full, entryMode, modeSwitch }
     </>
   )
 }
+
+const EarlierNotice = ({ earlier, onCheck }: { earlier: EarlierScores; onCheck: () => void }) => (
+  <div class="entry-line entry-earlier" role="status">
+    <b class="m-grow">{`${cnDateDisplay(earlier.date)}的${itemOf(earlier.choice).label}成绩还没有保存`}</b>
+    <TextButton onPress={onCheck}>去核对</TextButton>
+  </div>
+)
 
 function entryModes(full: boolean, integrated: boolean) {
   const paste = { key: 'paste', label: integrated ? '智能录入' : '粘贴名单' } as const

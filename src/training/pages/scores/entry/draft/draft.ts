@@ -151,6 +151,8 @@ export function createScoreDraft(services: EntryServices, place: EntryPlace) {
   return {
     key,
     definition,
+    /** All that stands on the page. */
+    form: () => form.peek(),
     inputs: field('inputs'),
     pasteText: field('pasteText'),
     pasteMode,

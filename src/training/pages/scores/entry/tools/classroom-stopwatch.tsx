@@ -1,5 +1,11 @@
 import { useLayoutEffect, useRef } from 'preact/hooks'
+import { attempt } from '../../../../../kit/attempt.ts'
 import { LapDock } from '../../../../../pe/m/timing/lap-button/dock.tsx'
+import {
+  type OpenTiming,
+  ownTiming,
+  type StopwatchState,
+} from '../../../../../pe/m/timing/stopwatch/record.ts'
 import { openTiming, PE_SW, unmountStopwatch } from '../../../../../pe/m/timing/stopwatch/stopwatch.ts'
 import type { RecordHandoff } from '../../../../records/handoff.ts'
 import { useNewest } from '../../../../runtime/page/life.ts'
@@ -20,24 +26,20 @@ export function ClassroomStopwatchAdapter({
   teamName,
   onLap,
 }: ClassroomStopwatchProps) {
-  const { schoolId, teamId, sessionId, event } = handoff
   const host = useRef<HTMLDivElement>(null)
   const newestOnLap = useNewest(onLap)
-  const { key, businessContext } = timingNames(handoff)
+  const { key, businessContext } = namesOf(handoff)
 
   useLayoutEffect(() => {
     const element = host.current
     if (!element) return undefined
     PE_SW.mount(element, {
-      label: eventLabel || event,
-      key,
+      ...originOf(handoff, userId),
+      label: eventLabel || handoff.event,
       context: teamName || '训练记录',
-      businessContext,
       matchBusinessContext: true,
       simpleRing: true,
       confirmStop: true,
-      owner: JSON.stringify([userId, schoolId, teamId ?? '-']),
-      formContext: `training:records:${sessionId}`,
       onLap: (ms, _state, lap) => newestOnLap.current(ms, String(lap.at || ms)),
     })
     return () => unmountStopwatch(element)
@@ -48,13 +50,33 @@ export function ClassroomStopwatchAdapter({
 
 /** Keeps a place for the floating lap button while this timing runs. In a foot, it covers nothing that scrolls. */
 export function LapButtonPlace({ handoff }: { handoff: RecordHandoff }) {
-  const timing = openTiming.value
-  const { key, businessContext } = timingNames(handoff)
-  const runsHere = timing?.running && timing.key === key && timing.businessContext === businessContext
-  return runsHere ? <LapDock laps={timing.laps.length} /> : null
+  const timing = timingIn(openTiming.value, handoff)
+  return timing?.running ? <LapDock laps={timing.laps.length} /> : null
 }
 
-const timingNames = ({ schoolId, teamId, sessionId, sport, event }: RecordHandoff) => ({
+/** Ends this very timing if it is paused: left open, it would keep other teams and the classes from timing. */
+export function endPausedTiming(handoff: RecordHandoff, userId: string): void {
+  const host = document.createElement('div')
+  // The stopwatch ends only what it is mounted for, and the finishes may be those of another session.
+  PE_SW.mount(host, originOf(handoff, userId))
+  // The scores are safe, whatever becomes of the clock.
+  if (timingIn(PE_SW.running(), handoff)?.running === false) attempt(() => PE_SW.stop())
+  unmountStopwatch(host)
+}
+
+function timingIn(state: StopwatchState | null, handoff: RecordHandoff): OpenTiming | undefined {
+  const { key, businessContext } = namesOf(handoff)
+  const timing = ownTiming(state)
+  return timing?.key === key && timing.businessContext === businessContext ? timing : undefined
+}
+
+const originOf = (handoff: RecordHandoff, userId: string) => ({
+  ...namesOf(handoff),
+  owner: JSON.stringify([userId, handoff.schoolId, handoff.teamId ?? '-']),
+  formContext: `training:records:${handoff.sessionId}`,
+})
+
+const namesOf = ({ schoolId, teamId, sessionId, sport, event }: RecordHandoff) => ({
   key: `training:records:${schoolId}:${teamId ?? '-'}:${sessionId}`,
   businessContext: JSON.stringify({ sport, event, teamId, sessionId }),
 })

@@ -23,16 +23,19 @@ export function recordToolSessionId({ services, place }: Entry): string {
   return fits ? active.id : `local-${place.date}-${place.teamId ?? 'team'}`
 }
 
+/** What the names of lists of finishes begin with, among the drafts. */
+export const LAPS = 'stopwatch:'
+
 const lapsKey = ({ services, place, draft }: Entry, sessionId: string) =>
   services.navigation.trainingScopedKey(
     'draft',
-    `stopwatch:${JSON.stringify([place.teamId, sessionId, place.date, draft.definition])}`,
+    `${LAPS}${JSON.stringify([place.teamId, sessionId, place.date, draft.definition])}`,
   )
 
 /** The sessions that have laps waiting for the team, day and item of this entry. */
 export function sessionsWithLaps(entry: Entry): string[] {
   const { vault, navigation } = entry.services
-  const prefix = navigation.trainingScopedKey('draft', 'stopwatch:')
+  const prefix = navigation.trainingScopedKey('draft', LAPS)
   if (!prefix || !vault.trainingStorageReady()) return []
   return vault.trainingStorage.keys().flatMap((key) => {
     const [, id] = listOf(key.startsWith(prefix) && parseJson(key.slice(prefix.length)))
@@ -40,8 +43,11 @@ export function sessionsWithLaps(entry: Entry): string[] {
   })
 }
 
-/** Finishes of the classroom stopwatch on their way into the draft. They are in the vault from the moment of the tap. */
-export function createLaps(entry: Entry) {
+/**
+ * Finishes of the classroom stopwatch on their way into the draft. They are in the vault from the moment of the tap.
+ * `onAllFilled` runs when the draft has the last one of a session.
+ */
+export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) => void) {
   const { services, place, draft, roster, saving } = entry
   const { env, store, vault, overlays } = services
   const context = signal<LapOverlayContext>()
@@ -118,6 +124,7 @@ export function createLaps(entry: Entry) {
     rows.value = remaining
     await flush()
     if (currentContext() !== shown) return
+    if (rows.peek().length === 0) onAllFilled({ ...shown.handoff, sessionId: shown.sessionId })
     if (remaining.length > 0) overlays.toast(`已回填 ${filled} 条，剩余 ${remaining.length} 条冲线已保留`)
     else overlays.toast(`已回填 ${filled} 条成绩`, 'success')
     hide()

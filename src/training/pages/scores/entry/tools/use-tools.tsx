@@ -10,22 +10,22 @@ import type { FieldTool } from '../../../../widgets/field-tools.ts'
 import type { Entry } from '../session.ts'
 import { Counter } from './counter.tsx'
 import { LapOverlay } from './lap-overlay.tsx'
-import { createLaps, type Laps, recordToolSessionId } from './laps.ts'
+import { type Laps, recordToolSessionId } from './laps.ts'
 import { scoreSheetOptions, whyNoScoreSheet } from './score-sheet.ts'
 
 /** Other ways to fill the rows than typing. Whatever is open closes with its entry. */
 export interface FieldTools {
   laps: Laps
   counting: Signal<boolean>
-  pick(tool: Pick<FieldTool, 'id'>): void
+  /** The stopwatch may be opened for the finishes of another session of the day. */
+  pick(tool: Pick<FieldTool, 'id'>, sessionId?: string): void
   openScoreSheet(): void
 }
 
 const TOOL_PAGES = { shotchart: '/packages/shotchart/index', interval: '/packages/intervalTimer/index' }
 
-export function useFieldTools(entry: Entry, onTextTaken: () => void): FieldTools {
+export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void): FieldTools {
   const { overlays, navigation } = entry.services
-  const laps = useMemo(() => createLaps(entry), [entry])
   const counting = useMemo(() => signal(false), [entry])
   const sheet = useRef<AbortController | undefined>(undefined)
   const closeSheet = () => sheet.current?.abort()
@@ -34,15 +34,14 @@ export function useFieldTools(entry: Entry, onTextTaken: () => void): FieldTools
   usePageHide((cause) => {
     if (cause === 'glance') return
     closeSheet()
-    laps.hide()
     counting.value = false
   })
 
-  function pick({ id }: Pick<FieldTool, 'id'>): void {
+  function pick({ id }: Pick<FieldTool, 'id'>, sessionId?: string): void {
     if (!entry.place.current() || laps.busy.peek()) return
     try {
       const handoff = handOff(entry)
-      if (id === 'stopwatch') laps.show(handoff)
+      if (id === 'stopwatch') laps.show(handoff, sessionId)
       else if (id === 'counter') counting.value = true
       else void navigation.navigateTraining(TOOL_PAGES[id])
     } catch (error) {
