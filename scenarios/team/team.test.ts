@@ -196,3 +196,63 @@ test.each(['with', 'without'])('a stop chooses the event and fills the box, %s W
   await press(page, '取用最近一次计时')
   expect([await listed(page), await box(page).inputValue()]).toEqual([['12.5 秒'], '13.2'])
 })
+
+test('a race that was paused yesterday waits at its own day, and results of a deleted session find another', async () => {
+  const { page, open, computer, screenshot, leave, comeBack } = await openPhone({
+    as: 'browser',
+    size: 'cheap',
+  })
+  const day = page.getByLabel('训练日期')
+  const left = page.locator('.m-sw-tap-zone[data-side="left"]')
+  const right = page.locator('.m-sw-tap-zone[data-side="right"]')
+  await open(LOCAL)
+  await press(page, '成绩速记')
+  await press(page, '改用秒表计时')
+  const today = await day.inputValue()
+  await left.tap()
+  await right.tap()
+  await says(page, '已暂停')
+
+  const tomorrow = Date.now() + DAY_MS
+  await leave()
+  await page.clock.setFixedTime(tomorrow)
+  await comeBack()
+  await expect.poll(() => day.inputValue()).toBe(new Date(tomorrow).toLocaleDateString('sv'))
+  await says(page, '100米尚未结束，但这里已不能登记它的成绩')
+  await screenshot('team-left-race')
+  await events(page).selectOption('lj')
+  await enter(page, 0, '4.1')
+  await screenshot('team-left-race-jump')
+  await page.locator('#sub').tap()
+  await expect.poll(() => listed(page), SLOW).toEqual([])
+
+  await events(page).selectOption('100m')
+  await day.fill(today)
+  await press(page, '改用秒表计时')
+  await right.tap()
+  await answer(page, '结束并归零')
+  await says(page, '核对项目后加入待提交')
+  await screenshot('team-left-race-taken')
+  await page.locator('.m-stu:not(.off)').first().tap()
+  await press(page, '核对项目后加入待提交')
+
+  computer.school.teams.sessions.length = 0
+  const session = page.getByLabel('选择训练课次')
+  await expect
+    .poll(async () => {
+      // The page opens with the roster that the phone has, and fetches the new one for the next time.
+      await page.reload()
+      return session.textContent()
+    }, SLOW)
+    .toContain('原课次已取消或删除')
+  await says(page, '或在上方改选课次')
+  await screenshot('team-deleted-session')
+  await session.selectOption('')
+  await page.locator('#sub').tap()
+  await expect
+    .poll(() => computer.teams().results.map(({ event, date }) => [event, date]), SLOW)
+    .toEqual([
+      ['lj', new Date(tomorrow).toLocaleDateString('sv')],
+      ['100m', today],
+    ])
+})

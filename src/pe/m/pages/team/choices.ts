@@ -1,10 +1,11 @@
 import { normalizeAttendanceSession } from '../../../../kit/time/cloud-days.ts'
-import { defaultSessionId } from './attendance/sessions.ts'
+import { defaultSessionId, isSessionGone } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { addressOfTeam } from './opening/address.ts'
 import type { Editor } from './scores/editor.ts'
 import { eventLabel } from './scores/values.ts'
 import { openSheet } from './work/open-sheet.ts'
+import { inSession, yieldingToSent } from './work/sent-calls.ts'
 import { eventsWithInput, hasInput, type Tab, type TeamWork } from './work/state.ts'
 
 const UNSAVED = '训练队草稿保存失败，请勿关闭页面'
@@ -13,7 +14,7 @@ const UNSAVED = '训练队草稿保存失败，请勿关闭页面'
 export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
   const { env, sheet, work, notice, edit, showBlocked } = desk
   const isFree = () => desk.ready() && !sheet.peek().task
-  const hasAnyDraft = () => hasInput(work.peek()) || desk.stopwatch.isOpen()
+  const hasAnyDraft = () => hasInput(work.peek()) || desk.timedEvent() !== undefined
   /** Other events' lists are out of sight. */
   const waiting = () => {
     const events = eventsWithInput(work.peek()).map(eventLabel).join('、')
@@ -58,12 +59,19 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
 
     chooseSession(sessionId: string) {
       if (!isFree() || sessionId === work.peek().sessionId) return
-      if (work.peek().sessionId && hasAnyDraft()) {
+      const { team } = sheet.peek()
+      // The page has just turned to another day than the list was opened for.
+      if (isSessionGone(team, { ...work.peek(), sessionId })) return
+      // To a session that the computer has deleted, nothing can be sent any more.
+      const isGone = isSessionGone(team, work.peek())
+      if (work.peek().sessionId && !isGone && hasAnyDraft()) {
         return showBlocked(`当前还有考勤或成绩草稿${waiting()}，请先提交后再切换课次`)
       }
-      turnTo({ sessionId }, UNSAVED)
-      // Marks that were made before the session was chosen would replace what it was sent.
-      if (work.peek().marks.size > 0) desk.editMarks((now) => now)
+      if (work.peek().marks.size === 0) return turnTo({ sessionId }, UNSAVED)
+      notice.value = ''
+      // In one step: marks that come from elsewhere would replace what the session was sent.
+      const moved = inSession(work.peek(), sessionId)
+      desk.editMarks((now) => now, isGone ? yieldingToSent(moved, team) : moved)
     },
 
     chooseHalfDay(value: string) {

@@ -9,6 +9,7 @@ import type { PageLife } from '../../recording/page-life.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { Channel } from './channel.ts'
 import type { Member } from './opening/teams.ts'
+import { type Stopwatch, timedEvent } from './scores/race.ts'
 import { withoutSentMarks, withSentMarks } from './work/sent-calls.ts'
 import type { Sheet } from './work/sheet.ts'
 import type { TeamWork } from './work/state.ts'
@@ -22,11 +23,7 @@ export interface DeskDeps {
   drafts: FormDrafts
   life: PageLife
   channel: Channel
-  stopwatch: {
-    /** A round is started, and neither stopped nor discarded. With `keys`, one whose key begins so. */
-    isOpen(keys?: string): boolean
-    lastResult(): { key: string; ms: number; at: number } | null
-  }
+  stopwatch: Stopwatch
 }
 
 /** What all parts of the page work with. */
@@ -38,6 +35,8 @@ export interface Desk extends DeskDeps {
   /** A tap has found work that keeps the page on its day, since the page was last shown or has sent. */
   held: Signal<boolean>
   submitting: Signal<boolean>
+  /** The event that is being timed for the shown team. */
+  timedEvent(): string | undefined
   /** Whose leave is being entered. */
   leaveOf: Signal<Member | undefined>
   /** What was found on opening. It stands until the work is sent, or the teacher turns to other work. */
@@ -50,8 +49,11 @@ export interface Desk extends DeskDeps {
   ready(): boolean
   /** Shows the change, and says `unsaved` when it could not be kept. */
   edit(next: TeamWork, unsaved?: string): void
-  /** The same for marks, which begin with those that the computer was sent for this day and session. */
-  editMarks(change: (work: TeamWork) => TeamWork): void
+  /**
+   * The same for marks, which begin with those that the computer was sent for this day and session. `from`: the work to
+   * change, where that is not the shown one.
+   */
+  editMarks(change: (work: TeamWork) => TeamWork, from?: TeamWork): void
   /** Says why something was not done. */
   showBlocked(text: string): void
 }
@@ -78,6 +80,7 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     today: signal(dayNow(deps)),
     held: signal(false),
     submitting,
+    timedEvent: () => timedEvent(deps, sheet.peek()),
     leaveOf: signal(),
     notice: signal(first.notice || deps.channel.notice),
     message,
@@ -86,14 +89,13 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     showBlocked,
     ready: () => !submitting.peek() && deps.life.holds(),
     edit,
-    editMarks(change) {
-      const { team, work, trouble } = sheet.peek()
-      const before = work.peek()
-      const begun = withSentMarks(before, team)
-      const broughtIn = begun.marks.size - before.marks.size
+    editMarks(change, from = sheet.peek().work.peek()) {
+      const { team, trouble } = sheet.peek()
+      const begun = withSentMarks(from, team)
+      const broughtIn = begun.marks.size - from.marks.size
       const changed = change(begun)
       // The mark that brings the others in is shown in any case: its tap would seem lost.
-      const next = begun === before ? withoutSentMarks(changed, team) : changed
+      const next = begun === from ? withoutSentMarks(changed, team) : changed
       edit(next)
       if (trouble.peek()) return
       if (broughtIn > 0) say('warn', `已带入刚才提交的 ${broughtIn} 人，请核对`)

@@ -17,7 +17,7 @@ const ways = {
     const sent = (type: string) => world.computer.inbox.records().filter((record) => record.type === type)
     return {
       world,
-      open: (timing = '') => openTeam(world, undefined, timing),
+      open: () => openTeam(world),
       absent: () =>
         Object.fromEntries(
           sent('team_attend').map(({ data }) => {
@@ -37,7 +37,7 @@ const ways = {
     cloud.withWorld(({ db }) => db(records).removeWhere(() => true))
     return {
       world,
-      open: (timing = '') => open({ timing }),
+      open: () => open(),
       absent: () => {
         const rows = stored().filter(({ status }) => status === 'absent')
         const on = (day: string) => rows.filter(({ date }) => date === day).map(({ athleteId }) => athleteId)
@@ -102,27 +102,37 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
 
   test('results of another event that wait are named by what they refuse, and shown first the next day', async () => {
     const { world, open, enter, session, said } = await afternoon()
-    const shown = async (timing = '') => (await open(timing)).session.work.value.event
+    const shown = async () => (await open()).session.work.value.event
     session.choices.chooseTab('record')
     if (name === 'computer') session.choices.chooseDate('2026-07-05')
+    enter(0, '14.1')
     session.editor.chooseEvent('lj')
-    enter(0, '4.1')
-    session.editor.chooseEvent('100m')
     session.choices.chooseTab('attend')
-    expect(said()).toContain('（跳远），请先提交')
-    expect(await shown()).toBe('100m')
+    expect(said()).toContain('（100米），请先提交')
+    expect(await shown()).toBe('lj')
     world.phone.clock.setWall(world.phone.clock.now() + 16 * HOUR_MS)
-    expect([await shown('team:team-track:100m'), await shown('fitness:class-1:run_50m_s')]).toEqual([
-      '100m',
-      'lj',
-    ])
 
     const next = await open()
-    next.session.editor.chooseEvent('100m')
+    expect(next.session.work.value.event).toBe('100m')
+    next.race()
+    const back = await open()
+    expect([back.session.work.value.event, back.session.editor.stopwatchOpen.value]).toEqual(['100m', true])
+    back.watch.discard()
+    back.session.editor.chooseEvent('lj')
     // The cloud's drafts go on with the day.
-    if (name === 'cloud') expect(await shown()).toBe('100m')
-    next.enter(0, '13.9')
-    expect(await shown()).toBe('100m')
+    if (name === 'cloud') expect(await shown()).toBe('lj')
+    back.enter(0, '4.1')
+    expect(await shown()).toBe('lj')
+  })
+
+  test('what was typed and never added is shown first the next day too', async () => {
+    const { world, open, session } = await afternoon()
+    session.choices.chooseTab('record')
+    session.editor.type('14.1')
+    session.editor.chooseEvent('lj')
+    world.phone.clock.setWall(world.phone.clock.now() + 16 * HOUR_MS)
+    const { work, editor } = (await open()).session
+    expect([work.value.event, editor.list.value.rawValue]).toEqual(['100m', '14.1'])
   })
 
   test('leftover marks are cleared in the morning, before the roll of that day', async () => {

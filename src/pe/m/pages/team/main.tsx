@@ -16,6 +16,7 @@ import { openCloudChannel, reachesCloud } from './cloud/channel.ts'
 import { isExpiry } from './cloud/link.ts'
 import { asksForComputer, entryTarget } from './opening/address.ts'
 import { placeOf } from './opening/place.ts'
+import { isOpenRace, type Stopwatch } from './scores/race.ts'
 import { CloudFailure, NoTeam, Reconnecting } from './screen/cards.tsx'
 import { TeamPage } from './screen/page.tsx'
 import { openComputerChannel } from './sending/computer-channel.ts'
@@ -23,11 +24,8 @@ import { createSession } from './session.ts'
 
 const env = browserEnv()
 const parts = { env, hub: MHUB, drafts: MFORM }
-const stopwatch = {
-  isOpen(keys = '') {
-    const timing = openTiming.value
-    return timing !== null && !('foreignScope' in timing) && timing.key.startsWith(keys)
-  },
+const stopwatch: Stopwatch = {
+  isOpen: (keys, day) => isOpenRace(openTiming.value, keys, day),
   lastResult: PE_SW.lastResult,
 }
 

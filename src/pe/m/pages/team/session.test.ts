@@ -138,6 +138,39 @@ test('a page left open turns to the day and session that are on, but for what wa
   session.choices.chooseSession(early[1] ?? '')
   expect(await comeBack('2026-09-09T16:30')).toEqual(early)
   expect(await comeBack('2026-09-10T08:00')).toEqual(['2026-09-10', ''])
+
+  clock.setWall('2026-09-11T08:00')
+  session.choices.chooseSession(early[1] ?? '')
+  expect(place()).toEqual(['2026-09-11', ''])
+})
+
+test('a training that runs over keeps its session, until another begins or nobody has tapped for half an hour', async () => {
+  const world = await pairedPhone({ now: MONDAY })
+  const { sessions } = world.computer.school.teams
+  const [first] = sessions
+  if (!first) throw new Error('There is no training')
+  sessions.push(
+    { ...first, session_id: 'evening', time_start: '17:50', time_end: '18:30' },
+    { ...first, session_id: 'night', time_start: '18:30', time_end: '19:00' },
+  )
+  world.phone.clock.setWall('2026-09-07T16:30')
+  const { session, enter } = await openTeam(world)
+  session.choices.chooseTab('record')
+  const jump = async (time: string) => {
+    world.phone.clock.setWall(`2026-09-07T${time}`)
+    enter(0, '14.1')
+    await world.run(session.sending.submitAll())
+    return fieldsOf(world.computer.inbox.records().at(-1)?.data)['session_id']
+  }
+  const afternoon = 'session-2026-09-07'
+  expect([await jump('17:00'), await jump('17:25'), await jump('17:49')]).toEqual([
+    afternoon,
+    afternoon,
+    afternoon,
+  ])
+  expect([await jump('17:50'), await jump('18:20')]).toEqual(['evening', 'evening'])
+  expect([await jump('18:30'), await jump('18:31')]).toEqual(['evening', 'night'])
+  expect([await jump('19:01'), await jump('19:32')]).toEqual(['night', null])
 })
 
 test('what was said on opening goes with the work that it was about', async () => {

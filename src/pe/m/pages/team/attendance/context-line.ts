@@ -18,11 +18,11 @@ export function contextLine({ channel, sheet, work, today }: Standing): string {
 }
 
 /** Says where the thumb is that the page is kept on an earlier day, which nobody has chosen; else empty. */
-export function earlierDayLine(desk: Standing & Pick<Desk, 'held' | 'stopwatch'>): string {
+export function earlierDayLine(desk: Standing & Pick<Desk, 'held' | 'timedEvent'>): string {
   const work = desk.work.value
   const { task, opened, date: asked } = desk.sheet.value
   const isChosen = work.date !== opened.date || work.date === asked
-  const isBusy = hasInput(work) || desk.stopwatch.isOpen()
+  const isBusy = hasInput(work) || desk.timedEvent() !== undefined
   const isKept = isBusy || desk.held.value
   if (desk.channel.byHalfDay || task || isChosen || !isKept || work.date >= desk.today.value) return ''
   return `这里登记的是 ${work.date}，不是今天${isBusy ? '' : '；登记今天的请改上方日期'}`

@@ -19,14 +19,29 @@ export const isSessionGone = (
 /** The day's only session, or the only one that is on now; empty where the teacher must choose. */
 export function defaultSessionId(team: Team, date: string, now: number): string {
   const choices = sessionsForDate(team, date)
-  const time = new Date(now)
-  const minute = time.getHours() * 60 + time.getMinutes()
+  const minute = minuteOfDay(now)
   const isOn = ({ start, end }: TrainingSession) =>
     date === localDate({ now: () => now }) &&
     minute >= minuteOf(start) - EARLY_MINUTES &&
     minute <= minuteOf(end)
   const [only, second] = choices.length === 1 ? choices : choices.filter(isOn)
   return only && !second ? only.id : ''
+}
+
+/** The chosen session is on, or runs over: no other one of its day has begun since. */
+export function goesOn(team: Team, { date, sessionId }: TeamWork, now: number): boolean {
+  const choices = sessionsForDate(team, date)
+  const chosen = choices.find(({ id }) => id === sessionId)
+  if (!chosen) return false
+  const minute = minuteOfDay(now)
+  const hasBegunSince = ({ start }: TrainingSession) =>
+    minuteOf(start) > minuteOf(chosen.start) && minuteOf(start) <= minute
+  return minute <= minuteOf(chosen.end) || !choices.some(hasBegunSince)
+}
+
+function minuteOfDay(now: number): number {
+  const time = new Date(now)
+  return time.getHours() * 60 + time.getMinutes()
 }
 
 function minuteOf(time: string): number {

@@ -24,7 +24,7 @@ export function createEditor(desk: Desk) {
   const { env, sheet, work, ready, edit, showBlocked } = desk
   const list = computed(() => shownList(work.value))
   const membersOpen = signal(false)
-  const stopwatchOpen = signal(desk.stopwatch.isOpen())
+  const stopwatchOpen = signal(desk.timedEvent() !== undefined)
   /** The event for which smart entry has added rows. */
   const reviewed = signal('')
   /** An event that is not offered any more stays within reach while it holds input, which bars every switch. */
@@ -35,7 +35,7 @@ export function createEditor(desk: Desk) {
   /** What was unfolded and said belongs to one team's event. */
   const startOver = () => {
     membersOpen.value = false
-    stopwatchOpen.value = false
+    stopwatchOpen.value = desk.timedEvent() !== undefined
     reviewed.value = ''
   }
   const change = (next: Partial<EventList>) => edit(withList(work.peek(), next))
@@ -60,7 +60,8 @@ export function createEditor(desk: Desk) {
     chooseEvent(event: string) {
       if (!ready() || event === work.peek().event) return
       if (!events.peek().includes(event)) return showBlocked('任务未下发该项目')
-      if (desk.stopwatch.isOpen()) return showBlocked('请先结束计时再切换，已有成绩会保留')
+      const timed = desk.timedEvent()
+      if (timed && timed !== event) return showBlocked('请先结束计时再切换，已有成绩会保留')
       if (!sheet.peek().keep({ ...work.peek(), event, eventChosen: true }))
         return showBlocked('草稿未保存，暂不能切换项目')
       startOver()

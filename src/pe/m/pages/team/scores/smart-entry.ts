@@ -12,7 +12,7 @@ export function openTeamScores(session: TeamSession): void {
   const scope = () => {
     const isReady = session.ready() && session.channel.isCurrent()
     const { cloudRetry, tab, event, date, sessionId } = work.peek()
-    const isBusy = cloudRetry || session.stopwatch.isOpen() || hasUnappliedScore(editor.list.peek())
+    const isBusy = cloudRetry || session.timedEvent() || hasUnappliedScore(editor.list.peek())
     const isFree = isReady && tab === 'record' && !isBusy
     return isFree && JSON.stringify([session.sheet.peek().team.id, event, date, sessionId])
   }

@@ -1,12 +1,11 @@
 import { computed } from '@preact/signals'
 import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
+import { localDate } from '../../../../../kit/time/local-date.ts'
 import type { Desk } from '../desk.ts'
 import { NO_INPUT, shownList, withList } from '../work/state.ts'
 import { type Editor, rowIndexOf } from './editor.ts'
+import { type RaceResult, raceKey } from './race.ts'
 import { eventLabel } from './values.ts'
-
-/** Begins the key of every timing of this page. */
-export const TIMING_KEYS = 'team:'
 
 const LIKELY_EVENTS: readonly [belowSeconds: number, event: string][] = [
   [20, '100m'],
@@ -24,11 +23,15 @@ const predictTimedEvent = (seconds: number) =>
 /** One stop gives one result. A time that is refused stays with the stopwatch, and can be taken later. */
 export function createTimes(desk: Desk, { list, membersOpen }: Editor) {
   const { env, sheet, work, showBlocked } = desk
-  const teamKey = computed(() => `${TIMING_KEYS}${sheet.value.team.id}:`)
-  const timingKey = computed(() => teamKey.value + work.value.event)
+  const timingKey = computed(() => raceKey(sheet.value, work.value.event))
+  /** The day that results are booked for: the cloud takes them as they come. */
+  const day = computed(() => (desk.channel.byHalfDay ? desk.today.value : work.value.date))
 
-  const applyStopwatchTime = (ms: number) => {
+  const applyStopwatchTime = (ms: number, { roundId = '', at = 0 }: Partial<RaceResult> = {}) => {
     if (!desk.ready()) return
+    if (roundId && roundId !== localDate({ now: () => at }) && roundId !== day.peek()) {
+      return showBlocked(`这次计时是 ${roundId} 开始的，不能登记到 ${day.peek()}`)
+    }
     const now = work.peek()
     const { pending, rawValue, editingIndex, selectedMemberId } = list.peek()
     if (editingIndex >= 0 || rawValue.trim()) {
@@ -53,18 +56,30 @@ export function createTimes(desk: Desk, { list, membersOpen }: Editor) {
   return {
     timingKey,
     applyStopwatchTime,
+
+    /** The shown event's race was left on an earlier day, and the results here are for another one. */
+    isLeftOver(): boolean {
+      const isOpen = (on?: string) => desk.stopwatch.isOpen(timingKey.value, on)
+      return isOpen() && !isOpen(localDate(env.clock)) && !isOpen(day.value)
+    },
+
     takeLast() {
-      const { key = '', ms = 0, at = 0 } = desk.stopwatch.lastResult() ?? {}
+      const last = desk.stopwatch.lastResult()
+      const { key = '', ms = 0, at = 0 } = last ?? {}
       const age = env.clock.now() - at
       const isUsable =
-        Number.isFinite(ms) && ms > 0 && key.startsWith(teamKey.peek()) && age >= 0 && age <= DAY_MS
+        Number.isFinite(ms) &&
+        ms > 0 &&
+        key.startsWith(raceKey(sheet.peek(), '')) &&
+        age >= 0 &&
+        age <= DAY_MS
       if (!isUsable) return showBlocked('当前队伍没有今天可取用的计时结果')
       if (work.peek().eventChosen && key !== timingKey.peek()) {
         return showBlocked(
           `最近计时属于${eventLabel(key.split(':').at(-1) ?? '')}；已手动选择其他项目，请重新计时`,
         )
       }
-      applyStopwatchTime(ms)
+      applyStopwatchTime(ms, last ?? {})
     },
   }
 }

@@ -82,7 +82,7 @@ function sessionRefusal({ team, work }: Sheet): string {
   const choices = sessionsForDate(team, date)
   if (!sessionId) return tab === 'attend' && choices.length > 0 ? '请先选择本次训练课次' : ''
   const { length } = choices.filter(({ id }) => id === sessionId)
-  if (length === 0) return '原课次已取消或删除，请在电脑端恢复课次后刷新；草稿已保留'
+  if (length === 0) return '原课次已取消或删除，请在电脑端恢复课次后刷新；草稿已保留，也可在上方改选课次'
   return length > 1 ? '课次编号重复，请在电脑端核对后刷新' : ''
 }
 

@@ -5,8 +5,8 @@ import type { PageLife } from '../../../recording/page-life.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { Channel } from '../channel.ts'
 import type { Place } from '../opening/place.ts'
+import { type Stopwatch, timedEvent } from '../scores/race.ts'
 import { readRecentEvents } from '../scores/recent-events.ts'
-import { TIMING_KEYS } from '../scores/times.ts'
 import { arrive } from './arrival.ts'
 import { DRAFT_KIND, type DraftStamp, readDraft, writeDraft } from './draft.ts'
 import { restore } from './restore.ts'
@@ -18,7 +18,7 @@ export interface SheetDeps {
   drafts: FormDrafts
   life: Pick<PageLife, 'binding'>
   channel: Channel
-  stopwatch: { isOpen(keys?: string): boolean }
+  stopwatch: Pick<Stopwatch, 'isOpen'>
 }
 
 export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, place: Place): Sheet {
@@ -45,7 +45,7 @@ export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, 
     now: env.clock.now(),
     channel,
     recentEvents: readRecentEvents(env),
-    isTiming: stopwatch.isOpen(TIMING_KEYS),
+    timedEvent: timedEvent({ env, stopwatch }, place),
   })
   const draft = openDraft(env, drafts, {
     ...form,

@@ -35,6 +35,19 @@ export function withSentMarks(work: TeamWork, team: Team): TeamWork {
   }
 }
 
+/** The work in another session of its day, whose sent marks have yet to be brought in. */
+export function inSession(work: TeamWork, sessionId: string): TeamWork {
+  const isThere = isOf({ ...work, sessionId })
+  const sentCalls = work.sentCalls.map((call) => (isThere(call) ? { ...call, carried: false } : call))
+  return { ...work, sessionId, sentCalls }
+}
+
+/** The work without its own marks of members for whom one was sent. */
+export function yieldingToSent(work: TeamWork, team: Team): TeamWork {
+  const sent = sentMarks(work, team)
+  return { ...work, marks: new Map([...work.marks].filter(([id]) => !sent.has(id))) }
+}
+
 /** The work without marks that are just those that were sent: there is nothing to submit. */
 export function withoutSentMarks(work: TeamWork, team: Team): TeamWork {
   const call = work.sentCalls.find(isOf(work))
