@@ -3,14 +3,16 @@ import type { MHub } from '../../hub/mhub-api.ts'
 import type { Say } from '../../recording/messages.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { createAttendanceReader, type LessonAttendance } from '../../shell/lessons/attendance.ts'
-import { type LessonResolution, withLesson } from '../../shell/lessons/resolution.ts'
+import { type LessonContext, type LessonResolution, withLesson } from '../../shell/lessons/resolution.ts'
 import type { Entry } from './entry/entry.ts'
 import type { TestBook } from './test/book.ts'
+import type { LeftHeat } from './test/left-heats.ts'
 
 /** The ways to what belongs to the test and stands on another page. */
 export interface Exits {
   toLesson(page: 'rollcall' | 'points' | 'class-tools'): void
   toReceipt(qid: string): void
+  toHeat(left: LeftHeat): void
   /** Who was away, as the lesson's roll call says and the computer has confirmed. */
   attendance(): LessonAttendance | null
 }
@@ -32,6 +34,12 @@ export function createExits(deps: Deps): Exits {
   const { env, hub, lesson, book, entry, mayRecord, stopwatchOpen, say, forward } = deps
   const context = lesson.ok ? lesson.context : undefined
   const attendanceFor = createAttendanceReader(env)
+  const linkTo = (page: string, of: LessonContext | undefined, more: Record<string, string> = {}) => {
+    const { searchParams } = env.page.address()
+    const asked = (name: string) => searchParams.get(name) ?? ''
+    const place = { c: asked('c'), cid: asked('cid'), pcid: asked('pcid'), t: hub.navigationToken() }
+    return withLesson(pageLink(page, { ...place, ...more }), of)
+  }
   const leave = (address: string) => {
     // Whatever stands on the screen and could not be kept would be lost.
     if (!mayRecord() || !book.change(book.test.peek())) return
@@ -48,10 +56,8 @@ export function createExits(deps: Deps): Exits {
       if (stopwatchOpen() || book.test.peek().laps.length > 0 || entry.hasUnsaved()) {
         return say('warn', '请先结束计时并保存或清除本轮输入，再去点名、积分或课堂工具')
       }
-      const { searchParams } = env.page.address()
-      const asked = (name: string) => searchParams.get(name) ?? ''
-      const place = { c: asked('c'), cid: asked('cid'), pcid: asked('pcid'), t: hub.navigationToken() }
-      leave(withLesson(pageLink(page, place), context))
+      leave(linkTo(page, context))
     },
+    toHeat: ({ lesson: { context: of }, project }) => leave(linkTo('class', of, { p: project })),
   }
 }

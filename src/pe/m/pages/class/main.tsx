@@ -1,13 +1,12 @@
 import '../../../../kit/ui/page.ts'
 import { browserEnv } from '../../../../kit/env/browser-env.ts'
 import { MHUB, watchTeacherContext } from '../../hub/hub-entry.ts'
-import { openClass } from '../../recording/class/opening.ts'
 import { startPage } from '../../recording/start-page.tsx'
-import { resolveScope } from '../../score-entry/class-scope/resolve.ts'
 import { MFORM } from '../../shell/drafts/form-drafts.ts'
 import { PE_M_NAV } from '../../shell/navigation/navigation.ts'
 import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
 import { NoClassTest } from './no-class-test.tsx'
+import { openTests } from './opening.ts'
 import { ClassTestPage } from './page.tsx'
 import { createSession } from './session.ts'
 
@@ -16,7 +15,7 @@ const place = document.getElementById('page') ?? document.body
 
 void startPage({ hub: MHUB, watchTeacher: watchTeacherContext, page: env.page, place }, (life) => {
   const address = env.page.address()
-  const opened = openClass(life.config, address, MHUB.localDate(), resolveScope)
+  const opened = openTests(life.config, address, MHUB.localDate())
   const certain = opened.state === 'open' && (opened.lesson.ok || opened.lesson.absent) ? opened : undefined
   const session =
     certain &&

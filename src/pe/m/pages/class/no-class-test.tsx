@@ -36,6 +36,18 @@ export function NoClassTest(props: Props) {
   )
 }
 
+interface LessonRefusedProps {
+  title?: string | undefined
+  reason: string
+  token: string
+}
+
+export const LessonRefused = ({ title = '不能登记这节课的成绩', reason, token }: LessonRefusedProps) => (
+  <BlockedState title={title} message={reason} icon="event">
+    <Button href={pageLink('index', { tab: 'workbench', t: token })}>返回今日课</Button>
+  </BlockedState>
+)
+
 function Reason({ config, opened, hub, address, session }: Props) {
   const token = hub.navigationToken()
   const { className: name, classId: id } = readClassAddress(address)
@@ -59,11 +71,7 @@ function Reason({ config, opened, hub, address, session }: Props) {
     )
   }
   if (!opened.lesson.ok && !opened.lesson.absent) {
-    return (
-      <BlockedState title="不能登记这节课的成绩" message={opened.lesson.reason} icon="event">
-        <Button href={pageLink('index', { tab: 'workbench', t: token })}>返回今日课</Button>
-      </BlockedState>
-    )
+    return <LessonRefused reason={opened.lesson.reason} token={token} />
   }
   return (
     <EmptyClass token={token} note={session?.notice.value?.text}>

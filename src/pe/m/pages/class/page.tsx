@@ -10,18 +10,24 @@ import { PE_SCORE_INPUT } from '../../score-entry/input/score-input.ts'
 import { PE_PINYIN } from '../../score-entry/pinyin/pinyin.ts'
 import { isRoundLeftBehind } from '../../score-page/leave-question.ts'
 import { Said } from '../../score-page/said.tsx'
+import { UnsentElsewhere } from '../../score-page/unsent-elsewhere.tsx'
+import { lessonLabel } from '../../shell/lessons/resolution.ts'
 import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
 import { CurrentHeat, CurrentStudent, ResultEntry } from './entry/panel.tsx'
 import { StudentList } from './entry/student-list.tsx'
 import { openHistorySheet } from './history/sheet.tsx'
 import { LessonEnd } from './lesson-end/lesson-end.tsx'
+import { ClosedLesson } from './run/closed-lesson.tsx'
 import { HeatPanel } from './run/heat-panel.tsx'
 import { StartSignalCard } from './run/start-signal-card.tsx'
 import type { ClassTestSession } from './session.ts'
 import { ItemChoice, TestSettings } from './test/head.tsx'
 
-interface PageProps {
+interface SessionProps {
   session: ClassTestSession
+}
+
+interface PageProps extends SessionProps {
   roster: ClassRoster
   hub: MHub
   address: URL
@@ -29,17 +35,14 @@ interface PageProps {
 
 export function ClassTestPage({ session, roster, hub, address }: PageProps) {
   const unassigned = unassignedNotice(roster)
-  const { listOpen, entry, heat } = session
+  const { entry, heat, closed } = session
   const inHeat = useComputed(() => isHeat(session)).value
   const isChosen = useComputed(() => entry.selected.value !== undefined).value
-  const timed = useComputed(
-    () => session.item.value.preset.timing === true || openTiming.value !== null,
-  ).value
-  const open = listOpen.value
   useEffect(() => {
-    const hasInput = () => entry.hasUnsaved() || isRoundLeftBehind(heat.bound.peek(), openTiming.peek())
+    const hasInput = () =>
+      (!closed && entry.hasUnsaved()) || isRoundLeftBehind(heat.bound.peek(), session.timing() ?? null)
     PE_SCORE_INPUT.guardReturn(hasInput, session.isKept)
-  }, [session, entry, heat])
+  }, [session, entry, heat, closed])
   // A run opens without the list that searches by initials, and may be followed by another item on the playground.
   useEffect(() => void PE_PINYIN.load().catch(() => undefined), [])
   return (
@@ -58,15 +61,45 @@ export function ClassTestPage({ session, roster, hub, address }: PageProps) {
           历史
         </button>
       }
-      foot={(inHeat || isChosen) && <Foot session={session} />}
+      foot={(inHeat || (isChosen && !closed)) && <Foot session={session} />}
     >
-      <div class="score-context m-block">
-        {unassigned && <Notice tone="warn">{unassigned}</Notice>}
-        <TestSettings session={session} />
-        <ItemChoice session={session} />
-        <StartSignalCard name={session.item.value.name} />
-      </div>
+      {!closed && (
+        <div class="score-context m-block">
+          {unassigned && <Notice tone="warn">{unassigned}</Notice>}
+          <TestSettings session={session} />
+          <ItemChoice session={session} />
+          <StartSignalCard name={session.item.value.name} />
+        </div>
+      )}
       <Said message={session.message} notice={session.notice} />
+      {closed ? (
+        <ClosedLesson session={session} token={hub.navigationToken()} />
+      ) : (
+        <Test session={session} address={address} />
+      )}
+    </PageFrame>
+  )
+}
+
+/** A heat of another lesson that was never saved, with the way to it. */
+function ElsewhereLeft({ session }: SessionProps) {
+  const left = session.leftHeat.value
+  if (!left) return null
+  const label = `${lessonLabel(left.lesson)} · ${left.project}`
+  return <UnsentElsewhere label={label} onGo={() => session.exits.toHeat(left)} />
+}
+
+function Test({ session, address }: SessionProps & Pick<PageProps, 'address'>) {
+  const { listOpen, entry } = session
+  const inHeat = useComputed(() => isHeat(session)).value
+  const isChosen = useComputed(() => entry.selected.value !== undefined).value
+  const timed = session.item.value.preset.timing === true
+  // Under an item without a stopwatch, its card leads back to whatever is being timed.
+  const isTimingOpen = useComputed(() => openTiming.value !== null).value
+  const open = listOpen.value
+  return (
+    <>
+      <ElsewhereLeft session={session} />
       <section class="m-block">
         <div class="m-entry">
           {inHeat ? <CurrentHeat session={session} /> : <CurrentStudent session={session} />}
@@ -74,21 +107,21 @@ export function ClassTestPage({ session, roster, hub, address }: PageProps) {
         </div>
         {open && !inHeat && <StudentList session={session} />}
       </section>
-      {timed && <HeatPanel session={session} address={address} />}
+      {(timed || isTimingOpen) && <HeatPanel session={session} address={address} />}
       {timed && !inHeat && !open && isChosen && (
         <div class="m-entry class-timed" data-after-run="">
           <ResultEntry session={session} named />
         </div>
       )}
       <LessonEnd session={session} />
-    </PageFrame>
+    </>
   )
 }
 
 const isHeat = ({ item, heat }: ClassTestSession) =>
   item.value.preset.timing === true && heat.laps.value.length > 0
 
-function Foot({ session }: { session: ClassTestSession }) {
+function Foot({ session }: SessionProps) {
   const { entry, heat } = session
   const stopped = session.blocked.value !== ''
   const bound = heat.bound.value
@@ -109,7 +142,7 @@ function Foot({ session }: { session: ClassTestSession }) {
 }
 
 /** In sight even where the queue bar is not, and as wide whatever it says: the button beside it stays put. */
-function Counts({ session }: { session: ClassTestSession }) {
+function Counts({ session }: SessionProps) {
   const standings = [...session.standings.value.values()]
   const refused = standings.filter((standing) => standing.refused).length
   // On its way each score is unsent for a moment: that is not worth a word.

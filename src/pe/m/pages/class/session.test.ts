@@ -11,13 +11,19 @@ import {
   visitHome,
   type World,
 } from '../../recording/testing/open-recording.ts'
+import type { OpenTiming, StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createSession } from './session.ts'
 import { FIRST_RUN, presetNamed } from './test/items.ts'
 
 const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-async function openTest(world: World, kept: Record<string, string> = {}, address = ADDRESS) {
+async function openTest(
+  world: World,
+  kept: Record<string, string> = {},
+  address = ADDRESS,
+  timing: StopwatchState | null = null,
+) {
   const { tab, parts } = await openRecording(world, address, kept)
   const { env, hub } = parts
   let question = ''
@@ -25,7 +31,7 @@ async function openTest(world: World, kept: Record<string, string> = {}, address
     question = title
     return 'yes'
   }
-  const session = createSession({ ...parts, timing: () => null })
+  const session = createSession({ ...parts, timing: () => timing })
   hub.mountChrome()
   const pupil = pupilsOf(session)
   /** Types a result for the student and saves it. */
@@ -262,6 +268,39 @@ test('an item of the teacher’s own comes back with its unit, but not in the mi
   expect(itemOf(next)).toBe('60米障碍跑 秒')
   next.settings.nameItem('400米跑')
   expect(itemOf(next)).toBe('400米跑 秒')
+})
+
+/** Left paused, and started for this. */
+const paused = (key: string, label = '50米跑') =>
+  ({ key, label, running: false, laps: [] }) as never as OpenTiming
+const timedIn = (className: string, classId: string, lesson = '') =>
+  `class:${JSON.stringify([classId, `pe-${classId}`, className, '50米跑', '', lesson])}`
+
+test.each<[string, StopwatchState]>([
+  ['another class', paused(timedIn('七年级2班', 'c702'))],
+  ['another lesson', paused(timedIn('五年级3班', 'c503', ':lesson:x'))],
+  ['the fitness page', paused('fitness:run50')],
+  ['a team', paused('team:t1:100米')],
+  ['another account', { foreignScope: true, unowned: false, detached: false, running: false }],
+])('a paused timing of %s holds nothing up', async (_, timing) => {
+  const world = await pairedPhone()
+  const { session, tab } = await openTest(world, {}, ADDRESS, timing)
+  const { settings, exits, item } = session
+  expect(settings.chooseDate('2026-01-05')).toBe(true)
+  expect(await world.run(settings.startNewTest())).toBe(true)
+  expect([await world.run(settings.chooseItem(FIRST_RUN)), item.value.name]).toEqual([true, '50米跑'])
+  exits.toLesson('points')
+  expect(tab.addresses).toHaveLength(1)
+})
+
+test('the test’s own timing keeps its item, also when another class has chosen another one since', async () => {
+  const world = await pairedPhone()
+  const long = presetNamed('立定跳远')
+  const { session } = await openTest(world, {}, ADDRESS, paused(timedIn('五年级3班', 'c503')))
+  expect(session.item.value).toEqual({ preset: FIRST_RUN, name: '50米跑' })
+  expect([long && (await world.run(session.settings.chooseItem(long))), session.message.value?.text]).toEqual(
+    [false, '请先结束当前计时，再切换项目；已有成绩会保留'],
+  )
 })
 
 test('a lap that cannot be saved is kept, and a heat is saved in one step', async () => {

@@ -1,37 +1,41 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
-import type { ClassOpening } from '../../recording/class/opening.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { LessonResolution } from '../../shell/lessons/resolution.ts'
-import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
+import { type OpenTiming, ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createEntry, type Entry } from './entry/entry.ts'
 import { createScoring } from './entry/scoring.ts'
 import { createExits, type Exits } from './exits.ts'
 import { openHistory, type PhoneHistory } from './history/phone-history.ts'
+import type { TestsOpening } from './opening.ts'
 import { createRecovery, type Recovery } from './records/recovery.ts'
 import { followScores } from './records/scores.ts'
 import { unsentOf } from './records/sending.ts'
 import type { RowStanding } from './records/standing.ts'
 import { createWithdrawing, type Withdrawing } from './records/withdrawing.ts'
 import { createHeat, type Heat } from './run/heat.ts'
+import { isTimingOf } from './run/stopwatch-key.ts'
 import { takeOverTimes } from './run/timer-takeover.ts'
-import { bookPlace, type KeptTest, needsStudent, openBook, type TestBook } from './test/book.ts'
+import { bookPlace, glanceAt, type KeptTest, needsStudent, openBook, type TestBook } from './test/book.ts'
 import type { ClassScoreOperation, Pupil } from './test/class-test.ts'
 import { createTestDays } from './test/days.ts'
+import { hasTimes } from './test/draft.ts'
+import { firstItem } from './test/first-item.ts'
 import { guardTests } from './test/guard.ts'
 import { createItemMemory } from './test/item-memory.ts'
+import { followLeftHeats, type LeftHeat } from './test/left-heats.ts'
 import { leftBehindNotice, troubleNotice } from './test/notices.ts'
 import { pupilsOf } from './test/pupils.ts'
 import { createSettings, type Settings } from './test/settings.ts'
 import { tidyTests } from './test/tidy.ts'
 import { keepUp } from './upkeep.ts'
 
-type Opened = Extract<ClassOpening<{ state: string; peClassId: string }>, { state: 'open' }>
+type Opened = Extract<TestsOpening<{ state: string; peClassId: string }>, { state: 'open' }>
 
 /** One class going through its tests. Signals are what the screen shows, functions what a tap does. */
 export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
@@ -61,9 +65,13 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly destination: string
   /** Part of the stopwatch's key that tells lessons apart. */
   readonly lessonScope: string
+  /** Why the lesson takes nothing but what its heat has measured; empty while it takes scores. */
+  readonly closed: string
+  /** Of another lesson. */
+  readonly leftHeat: ReadonlySignal<LeftHeat | undefined>
   mayRecord(): boolean
-  /** A timing of this teacher is open, wherever it was started. */
-  stopwatchOpen(): boolean
+  /** The open timing, running or paused, where it is one of this test. No other one holds the page. */
+  timing(): OpenTiming | undefined
   /** Whatever stands on the screen is in the draft. */
   isKept(): boolean
   /** Why the computer refused it, in the computer's words. */
@@ -86,22 +94,34 @@ interface Deps {
 const SAID_MS = 6000
 
 export function createSession({ env, hub, drafts, life, opened, timing, forward }: Deps): ClassTestSession {
-  const { roster, peClassId, lesson } = opened
+  const { roster, peClassId, lesson, closed = '' } = opened
+  const isClosed = closed !== ''
   const { className, classId, key } = roster
   const { formScope: scope, destination } = life.binding
   const place = { className, classId, peClassId }
   const pupils = pupilsOf(roster.students)
   const context = lesson.ok ? lesson.context : undefined
   const reload = () => env.page.reload()
-  const stopwatchOpen = () => ownTiming(timing()) !== undefined
-  const stopwatchRuns = () => timing()?.running === true
-
   const { message, say, hush } = createMessages(env.clock, SAID_MS)
   const handOver = createHandOver(env, { hub, life })
   const days = createTestDays({ dayOf: hub.localDate, lesson: context, name: () => handOver.number().qid })
   const memory = createItemMemory(env.local, key, hub.localDate)
   const shelf = bookPlace(roster, context, scope)
-  const book = openBook({ env, drafts, days, say, reload }, shelf, memory.recall())
+  const timed = { ...place, lessonScope: shelf.id.lesson }
+  const address = env.page.address()
+  const first = firstItem({
+    place: timed,
+    address,
+    open: ownTiming(timing()),
+    recalled: memory.recall(),
+    holdsTimes: (item) => hasTimes(glanceAt(drafts, shelf, item)),
+  })
+  const book = openBook({ env, drafts, days, isClosed, say, reload }, shelf, first)
+  const timingHere = () => {
+    const open = ownTiming(timing())
+    return isTimingOf({ ...timed, item: book.item.peek() }, open, address) ? open : undefined
+  }
+  const stopwatchOpen = () => timingHere() !== undefined
   const history = openHistory(env, drafts, { id: key || '未选择班级', scope })
   const { checks, standings, standing, isBooked, isDone, hasUnsent } = followScores({
     env,
@@ -113,15 +133,17 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   const leftBehind = computed(() =>
     leftBehindNotice({ book, days, pupils, startNew: () => void settings.startNewTest() }),
   )
-  const { blocked, mayRecord, isRosterStale } = guardTests({
-    page: env.page,
+  const { blocked, mayRecord, maySettle, isRosterStale } = guardTests({
+    env,
     hub,
     life,
     place,
     lesson: context,
     book,
     days,
-    isBusy: () => leftBehind.peek() !== undefined || stopwatchOpen(),
+    isClosed,
+    isBusy: () => leftBehind.peek() !== undefined,
+    stopwatchOpen,
   })
 
   const sending = createSending({ handOver, checks })
@@ -146,7 +168,17 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     say,
     hush,
   })
-  const heat = createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, send: sendSaved, say })
+  const heat = createHeat({
+    book,
+    isClosed,
+    scoring,
+    pupils,
+    mayRecord,
+    maySettle,
+    stopwatchRuns: () => timingHere()?.running === true,
+    send: sendSaved,
+    say,
+  })
   const listOpen = signal(needsStudent(book))
   const settings = createSettings({
     drafts,
@@ -191,13 +223,15 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   )
 
   keepUp({ env, life, book, days, recovery, withdrawing, news: checks.news, mayRecord, send, tidy })
-  takeOverTimes({ env, classId, book, entry, heat, settings, hasUnsent, allSent, say })
+  if (!isClosed) takeOverTimes({ env, classId, book, entry, heat, settings, hasUnsent, allSent, say })
 
   return {
     place,
     pupils,
     lesson,
     lessonScope: shelf.id.lesson,
+    closed,
+    leftHeat: followLeftHeats({ env, drafts, life, place, shelf }),
     destination,
     item: book.item,
     test: book.test,
@@ -216,7 +250,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     withdrawing,
     exits,
     mayRecord,
-    stopwatchOpen,
+    timing: timingHere,
     isKept: () => life.holds() && book.kept.peek().trouble.peek() === '',
     reasonOf: ({ qid }) => hub.receipt(qid)?.reason ?? '',
     say,

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import { testPhone } from '../../../../kit/env/test-env.ts'
 import type { BusinessReceipt } from '../../hub/records.ts'
 import { attendanceKey, attendanceScope, createAttendanceReader } from './attendance.ts'
-import { createContext, type LessonContext, lessonLabel, resolveLesson, withLesson } from './resolution.ts'
+import {
+  createContext,
+  enteredLesson,
+  type LessonContext,
+  lessonLabel,
+  resolveLesson,
+  withLesson,
+} from './resolution.ts'
 
 const MONDAY = '2026-09-07'
 const owner = { accountId: 'a1', workspaceId: 's1' }
@@ -46,6 +53,19 @@ test('a lesson that no longer holds is refused with its reason', () => {
     [resolve(search(), { schedule: undefined }), MOVED],
   ] as const
   for (const [resolution, reason] of cases) expect(resolution).toEqual({ ok: false, reason })
+})
+
+test('a lesson is known as it was entered, whatever has become of the timetable', () => {
+  const movedIn = { ...lesson, id: '12', moved_in: true, moved_from: '2026-09-04' } as const
+  const entered = createContext(config, MONDAY, movedIn, 'c3', 'p3') as LessonContext
+  const { date, ...otherDay } = scope
+  const found = enteredLesson({ owner }, withLesson('', entered), otherDay)
+  expect([found?.context, found && lessonLabel(found)]).toEqual([
+    entered,
+    '2026-09-07 · 第3节 · 调入 · 初一(3)班',
+  ])
+  expect(createContext(config, date, found?.lesson, 'c3', 'p3')).toEqual(entered)
+  expect(enteredLesson({ owner }, withLesson('', entered), { ...scope, classId: 'c4' })).toBeUndefined()
 })
 
 test('no context is made for a lesson that cannot be found again', () => {

@@ -1,4 +1,4 @@
-import { asMap, type Fields, parseJson, textOf } from '../../../../kit/plain-data.ts'
+import { asMap, type Fields, listOf, parseJson, textOf } from '../../../../kit/plain-data.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { type EffectiveLesson, effectiveLessons, timetableOf } from '../schedule/days.ts'
 import { isDate } from '../schedule/times.ts'
@@ -19,8 +19,14 @@ export interface LessonContext {
   workspaceId: string
 }
 
+export interface HeldLesson {
+  ok: true
+  context: LessonContext
+  lesson: EffectiveLesson
+}
+
 export type LessonResolution =
-  | { ok: true; context: LessonContext; lesson: EffectiveLesson }
+  | HeldLesson
   /** `absent`: the page was not opened for a lesson at all. */
   | { ok: false; reason: string; absent?: true }
 
@@ -84,6 +90,18 @@ export function resolveLesson(
   return { ok: true, context, lesson }
 }
 
+/** The lesson in the page's address as it was entered, where that was one of this class, whatever has become of it. */
+export function enteredLesson(
+  config: Config | null | undefined,
+  search: string,
+  scope: LessonScope,
+): HeldLesson | undefined {
+  const given = lessonInSearch(search)
+  const context = given && given !== 'invalid' ? readContext(given) : undefined
+  if (!context || !belongs(context, config, scope)) return undefined
+  return { ok: true, context, lesson: lessonOfIdentity(context.lessonIdentity) }
+}
+
 /** Whether this entry of the lesson's day is the lesson itself, as it was when it was entered. */
 export function isLesson(entry: EffectiveLesson, { scheduleId, lessonIdentity }: LessonContext): boolean {
   return textOf(entry.id) === scheduleId && identityOf(entry) === lessonIdentity
@@ -125,6 +143,23 @@ function identityOf(lesson: EffectiveLesson): string {
   return JSON.stringify(
     [id, period, startTime, endTime, classId, className, moved_in, moved_from].map(textOf),
   )
+}
+
+/** What `lessonIdentity` tells of a lesson. */
+export function lessonOfIdentity(lessonIdentity: string): EffectiveLesson {
+  const [id, period, startTime, endTime, classId, className, movedIn, movedFrom] = listOf(
+    parseJson(lessonIdentity),
+  ).map(textOf)
+  return {
+    id,
+    period,
+    startTime,
+    endTime,
+    classId,
+    className,
+    ...(movedIn && { moved_in: true }),
+    moved_from: movedFrom,
+  }
 }
 
 /** A lesson that was carried or kept as text; nothing when it is none. */

@@ -19,8 +19,8 @@ export function HeatPanel({ session, address }: { session: ClassTestSession; add
   const hasLaps = useComputed(() => heat.laps.value.length > 0).value
   // Times from the timer page, or of an earlier visit: all that is left to do is to find their runners.
   useEffect(() => {
-    if (hasLaps && !PE_SW.running()?.running) showStudents()
-  }, [hasLaps])
+    if (hasLaps && !session.timing()?.running) showStudents()
+  }, [hasLaps, session])
   const needsRunner = () => heat.laps.peek().length === 0 && !session.entry.selected.peek()
   /** Then it timed a heat, and the moment of its end is nobody's time. */
   const hasScores = (laps: readonly StopwatchLap[] = []) => {
@@ -66,7 +66,7 @@ export function HeatPanel({ session, address }: { session: ClassTestSession; add
 }
 
 /** How the test lends its heat to the roster. The button that saves it stands at the foot of the page. */
-function rosterOf({ heat, pupils, standings, item }: ClassTestSession): RunRosterAdapter {
+export function rosterOf({ heat, pupils, standings, item, closed }: ClassTestSession): RunRosterAdapter {
   const sentWords = (uid: string) => {
     const standing = standings.value.get(uid)
     if (!standing) return {}
@@ -75,8 +75,10 @@ function rosterOf({ heat, pupils, standings, item }: ClassTestSession): RunRoste
     if (unsent) return { sent: '手机待重试' }
     return { sent: state === 'committed' ? '电脑已保存' : '已存手机待核对' }
   }
+  const { insert: _, ...ofMeasured } = heat.roster.rowsList
   return {
     ...heat.roster,
+    rowsList: closed ? ofMeasured : heat.roster.rowsList,
     students: () => pupils.map(({ uid, number, name }) => ({ key: uid, number, name, ...sentWords(uid) })),
     unit: item.value.preset.unit,
     doneHint: '点「保存本组」记到成绩',

@@ -5,7 +5,7 @@ import { boundLaps, lapSeconds, type Round, withLap } from '../../../timing/run-
 import { readResult, timeText } from '../entry/results.ts'
 import type { Scoring } from '../entry/scoring.ts'
 import type { TestBook } from '../test/book.ts'
-import { type ClassTest, type Pupil, rowOf, withTyped } from '../test/class-test.ts'
+import { type ClassTest, type Pupil, rowOf, withTimeAsLap, withTyped } from '../test/class-test.ts'
 import { pupilAfter } from '../test/pupils.ts'
 
 /** Times on their way from the stopwatch to the runners. */
@@ -31,6 +31,9 @@ interface Deps {
   scoring: Scoring
   pupils: readonly Pupil[]
   mayRecord(): boolean
+  maySettle(): boolean
+  /** Nobody can be chosen for a result any more. */
+  isClosed: boolean
   stopwatchRuns(): boolean
   /** Hands over what was saved. */
   send(): void
@@ -39,14 +42,15 @@ interface Deps {
 
 const CHANGED = '当前课次或名单已变化，计次仍保留，请重新核对'
 
-export function createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, send, say }: Deps): Heat {
+export function createHeat(deps: Deps): Heat {
+  const { book, scoring, pupils, mayRecord, maySettle, isClosed, stopwatchRuns, send, say } = deps
   const laps = computed(() => book.test.value.laps)
   const refuse = (reason: string) => {
     say('warn', reason)
     return false
   }
   const keep = (next: Round) =>
-    mayRecord() ? book.change({ ...book.test.peek(), laps: next }) : refuse(CHANGED)
+    maySettle() ? book.change({ ...book.test.peek(), laps: next }) : refuse(CHANGED)
   const edits = roundRoster({
     round: () => laps.value,
     keep,
@@ -89,12 +93,14 @@ export function createHeat({ book, scoring, pupils, mayRecord, stopwatchRuns, se
       if (test.laps.length > 0) return
       const { selected, inputs } = test
       const raw = timeText(lapSeconds(ms))
-      book.add(selected ? { ...test, inputs: { ...inputs, [selected]: raw } } : { ...test, unassigned: raw })
+      if (isClosed) book.add(withTimeAsLap({ ...test, unassigned: raw }))
+      else if (selected) book.add({ ...test, inputs: { ...inputs, [selected]: raw } })
+      else book.add({ ...test, unassigned: raw })
     },
     take: (times) => keep(times.map(lapSeconds).reduce(withLap, laps.peek())),
 
     save() {
-      if (!mayRecord()) return say('warn', CHANGED)
+      if (!maySettle()) return say('warn', CHANGED)
       const item = book.item.peek()
       let test: ClassTest = book.test.peek()
       let trouble = ''

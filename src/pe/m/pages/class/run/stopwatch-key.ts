@@ -30,3 +30,7 @@ export function timingKey(test: TimedTest, open: OpenTiming | undefined, address
     isSamePage(open.origin, address, ['c', 'cid', 'pcid', 't'])
   return isOurs ? earlier : `class:${timingSource(test)}`
 }
+
+/** Whether the teacher's open timing is for this test. */
+export const isTimingOf = (test: TimedTest, open: OpenTiming | undefined, address: URL): boolean =>
+  open !== undefined && open.key === timingKey(test, open, address)

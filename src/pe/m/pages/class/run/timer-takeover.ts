@@ -5,7 +5,7 @@ import { HANDOFF_KEY, type TimerHandoff } from '../../../timing/timer/handoff.ts
 import type { Entry } from '../entry/entry.ts'
 import type { KeptTest, TestBook } from '../test/book.ts'
 import type { ClassTest } from '../test/class-test.ts'
-import { FIRST_RUN, plainItem, presetNamed, type TestItem } from '../test/items.ts'
+import { runNamed } from '../test/items.ts'
 import type { Settings } from '../test/settings.ts'
 import type { Heat } from './heat.ts'
 
@@ -75,9 +75,4 @@ function readHandoff(text: string | null): TimerHandoff | undefined {
   } catch {
     return undefined
   }
-}
-
-function runNamed(name: string): TestItem {
-  const preset = presetNamed(name)
-  return preset ? plainItem(preset) : { preset: FIRST_RUN, name }
 }

@@ -5,9 +5,9 @@ import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../record
 import type { Say } from '../../../recording/messages.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
-import type { ClassTest } from './class-test.ts'
+import { type ClassTest, withTimeAsLap } from './class-test.ts'
 import type { TestDays } from './days.ts'
-import { draftOf, type Restored, restore } from './draft.ts'
+import { draftOf, type Restored, readTest, restore } from './draft.ts'
 import type { TestItem } from './items.ts'
 
 /** A test and the draft that holds it. Whoever waits goes on with it, even when the page shows another one by now. */
@@ -60,6 +60,10 @@ export function bookPlace(
   }
 }
 
+/** The test of an item as it is stored, without opening it. */
+export const glanceAt = (drafts: FormDrafts, place: BookPlace, item: TestItem): ClassTest | undefined =>
+  readTest(drafts.read('class', draftId(drafts, place, item), place.scope))
+
 /** The open test cannot begin before a student is chosen; a run can. */
 export const needsStudent = ({ test, item }: TestBook): boolean =>
   !test.peek().selected && !item.peek().preset.timing
@@ -70,10 +74,12 @@ interface Deps {
   say: Say
   reload(): void
   days: Pick<TestDays, 'fresh' | 'isOver'>
+  /** Nobody can be chosen for a result any more. */
+  isClosed: boolean
 }
 
 export function openBook(
-  { env, drafts, say, reload, days: { fresh, isOver } }: Deps,
+  { env, drafts, say, reload, days: { fresh, isOver }, isClosed }: Deps,
   place: BookPlace,
   first: TestItem,
 ): TestBook {
@@ -92,7 +98,9 @@ export function openBook(
       fresh: fresh(),
       read(stored) {
         restored = restore(stored, ids, fresh())
-        return restored && isOver(restored.test) ? fresh() : restored?.test
+        if (!restored) return undefined
+        if (isOver(restored.test)) return fresh()
+        return isClosed ? withTimeAsLap(restored.test) : restored.test
       },
       write: (test, before) => draftOf(test, form, before),
     })

@@ -1,6 +1,6 @@
 import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
-import type { Round } from '../../../timing/run-roster/round.ts'
+import { type Round, withLap } from '../../../timing/run-roster/round.ts'
 
 /** One class going through one item. The members of what is stored in it keep their names and their order. */
 export interface ClassTest {
@@ -91,6 +91,12 @@ export const typedText = ({ selected, inputs, unassigned }: ClassTest): string =
 export function withTyped(test: ClassTest, uid: string, text: string): ClassTest {
   const { [uid]: _, ...others } = test.inputs
   return { ...test, inputs: text ? { ...others, [uid]: text } : others }
+}
+
+/** The time that waits for its runner becomes a lap, which is given to them as those of a heat are. */
+export function withTimeAsLap(test: ClassTest): ClassTest {
+  const { laps, unassigned } = test
+  return unassigned ? { ...test, unassigned: '', laps: withLap(laps, Number(unassigned)) } : test
 }
 
 export const rowOf = ({ rows }: Pick<ClassTest, 'rows'>, uid: string): ClassTestRow | undefined =>

@@ -1,7 +1,7 @@
 import { asMap, asText, fieldsOf, listOf } from '../../../../../kit/plain-data.ts'
 import type { RoundLap } from '../../../timing/run-roster/round.ts'
 import { readResult } from '../entry/results.ts'
-import { type ClassTest, type ClassTestRow, typedText } from './class-test.ts'
+import { type ClassTest, type ClassTestRow, freshTest, typedText } from './class-test.ts'
 import type { ClassTestItem } from './items.ts'
 
 /** A test in the phone's storage. The members' order is part of it. */
@@ -83,6 +83,16 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
   }
   return { test, rosterChanged: JSON.stringify(draft['ids']) !== JSON.stringify(ids) }
 }
+
+/** A stored test as it was written, whoever is listed now. */
+export function readTest(stored: unknown): ClassTest | undefined {
+  const ids = listOf(fieldsOf(stored)['ids']).map(String)
+  return restore(stored, ids, freshTest('', ''))?.test
+}
+
+/** It has times that are nobody's scores. */
+export const hasTimes = (test: ClassTest | undefined): boolean =>
+  test !== undefined && (test.laps.length > 0 || test.unassigned !== '')
 
 /** Nothing has been entered or measured in it. */
 export const isEmpty = ({ rows, inputs, unassigned, laps }: ClassTest): boolean =>

@@ -1,12 +1,13 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals'
-import type { PageWorld } from '../../../../../kit/env/env.ts'
+import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { watchClass } from '../../../recording/class/watch.ts'
+import { followDay } from '../../../recording/day.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
 import type { TestBook } from './book.ts'
 import type { TestDays } from './days.ts'
-import { isEmpty } from './draft.ts'
+import { hasTimes, isEmpty } from './draft.ts'
 import { isCustom } from './items.ts'
 
 /** Decides whether anything may be added to the tests of this page. */
@@ -15,19 +16,24 @@ export interface Guard {
   readonly blocked: ReadonlySignal<string>
   /** Ask it before everything that a tap changes. */
   mayRecord(): boolean
+  /** Ask it before what a heat has measured goes to its runners: that can still be done once the lesson is over. */
+  maySettle(): boolean
   isRosterStale(): boolean
 }
 
 interface Deps {
-  page: PageWorld
+  env: Pick<Env, 'clock' | 'page'>
   hub: MHub
   life: PageLife
   place: { className: string; classId: string; peClassId: string }
   lesson: LessonContext | undefined
   book: TestBook
   days: Pick<TestDays, 'date'>
+  /** Nothing is added to the lesson's tests any more. */
+  isClosed: boolean
   /** Something beside the test is under way, or waits for the teacher. */
   isBusy(): boolean
+  stopwatchOpen(): boolean
 }
 
 const STALE = {
@@ -35,13 +41,15 @@ const STALE = {
   roster: '电脑名单已更新；当前输入和草稿已保留，请刷新名单核对后再提交新成绩',
 }
 
-export function guardTests({ page, hub, life, place, lesson, book, days, isBusy }: Deps): Guard {
+export function guardTests(deps: Deps): Guard {
+  const { env, hub, life, place, lesson, book, days, isClosed, isBusy, stopwatchOpen } = deps
+  const { page } = env
   const first = book.item.peek()
   /** Then the page may open anew by itself. */
   const untouched = () => {
     const [test, item] = [book.test.peek(), book.item.peek()]
     const asOpened = item.name === first.name && !isCustom(item) && test.date === days.date()
-    return asOpened && isEmpty(test) && !test.selected && !isBusy()
+    return asOpened && isEmpty(test) && !test.selected && !isBusy() && !stopwatchOpen()
   }
   const stale = signal('')
   const stop = (why: string) => {
@@ -52,23 +60,32 @@ export function guardTests({ page, hub, life, place, lesson, book, days, isBusy 
 
   watchClass({ page, hub, life }, place, {
     read(config) {
-      const holds = !lesson || resolves(config)
+      const holds = !lesson || isClosed || resolves(config)
       if (!holds) stop('本节课已调整，原草稿保留。请回今日课重新选择。')
       return holds
     },
     untouched,
     stale: (why) => stop(STALE[why]),
   })
+  const maySettle = () => stale.peek() === '' && life.holds()
   const mayRecord = () => {
+    if (isClosed) return false
     if (lesson && lesson.date !== hub.localDate()) stop('本节课已跨日，原草稿保留。请回今日课重新选择。')
-    return stale.peek() === '' && life.holds()
+    return maySettle()
   }
+  /** Opened anew, the page lets the heat be saved. On this one its stopwatch would go on with today's runners. */
+  const openAnew = () => {
+    const test = book.test.peek()
+    if (!mayRecord() && (hasTimes(test) || stopwatchOpen()) && book.change(test)) page.reload()
+  }
+  if (lesson && !isClosed) followDay({ ...env, life }, openAnew)
   page.on('visibilitychange', () => {
     if (page.visible()) mayRecord()
   })
   return {
     blocked: computed(() => life.ended.value || stale.value),
     mayRecord,
+    maySettle,
     isRosterStale: () => stale.peek() === STALE.roster,
   }
 }

@@ -51,6 +51,12 @@ export const presetNamed = (name: string | null): ClassTestItem | undefined =>
 
 export const plainItem = (preset: ClassTestItem): TestItem => ({ preset, name: preset.name })
 
+/** The run of this name. One of the teacher's own is timed as a sprint is. */
+export function runNamed(name: string): TestItem {
+  const preset = presetNamed(name)
+  return preset ? plainItem(preset) : { preset: FIRST_RUN, name }
+}
+
 /** The name is the teacher's own. */
 export const isCustom = ({ name }: TestItem): boolean => !presetNamed(name)
 

@@ -10,7 +10,7 @@ import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { unsentOf } from '../records/sending.ts'
 import type { TestBook } from './book.ts'
 import { type ClassTest, freshTest } from './class-test.ts'
-import { isEmpty, restore } from './draft.ts'
+import { isEmpty, readTest } from './draft.ts'
 
 /** A test that is left alone for longer than this is over. */
 const OVER_AFTER_MS = 7 * 86_400_000
@@ -52,7 +52,7 @@ async function tidyOne(
     id,
     scope,
     fresh: freshTest('', ''),
-    read: (stored) => restore(stored, idsOf(stored), freshTest('', ''))?.test,
+    read: readTest,
     write: ({ rows }, before) => ({ ...Object(before), pending: rows, revision: revisionOf(before) + 1 }),
   })
   await createSending({ handOver, checks }).send(() => unsentOf(kept))
@@ -60,11 +60,6 @@ async function tidyOne(
   const until = id.includes(':lesson:') ? dayOf(now) : dayOf(now - OVER_AFTER_MS)
   const isOver = kind === 'class-session' || test.date < until
   if (isOver && isEmpty({ ...test, rows: [] }) && isDone(test)) drafts.clear(kind, id, scope)
-}
-
-function idsOf(stored: unknown): string[] {
-  const { ids } = Object(stored) as { ids?: unknown }
-  return Array.isArray(ids) ? ids.map(String) : []
 }
 
 const revisionOf = (draft: unknown) => Number((Object(draft) as { revision?: unknown }).revision) || 0

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { localDate } from '../../../../kit/time/local-date.ts'
+import { openAnyPage, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
+import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
+import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
+import { openTests } from './opening.ts'
+import { createSession } from './session.ts'
+import { FIRST_RUN } from './test/items.ts'
+
+const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
+const DAY_MS = 86_400_000
+
+async function openTest(world: World, address = ADDRESS, kept: Record<string, string> = {}) {
+  const { tab, parts } = await openAnyPage(world, address, kept)
+  const { hub, life } = parts
+  const opened = openTests(life.config, new URL(address), hub.localDate())
+  if (opened.state !== 'open') throw new Error(opened.state)
+  const session = createSession({ ...parts, opened, timing: () => null, forward: () => undefined })
+  hub.mountChrome()
+  await world.phone.clock.advance(100)
+  return { tab, hub, session }
+}
+
+/** The first lesson of the day for the class. */
+async function lessonAddress(world: World): Promise<string> {
+  const { parts } = await openAnyPage(world, ADDRESS)
+  const { config } = parts.life
+  const date = localDate(world.phone.clock)
+  const lesson = effectiveLessons(timetableOf(config), date).find(({ classId }) => classId === 'c503')
+  return withLesson(ADDRESS, createContext(config, date, lesson, 'c503', 'pe-c503'))
+}
+
+const turnToNextDay = ({ phone }: World) => phone.clock.setWall(phone.clock.now() + DAY_MS)
+
+/** What the computer has of each score: day, runner, time. */
+const booked = ({ computer }: World) =>
+  computer.inbox.records().map(({ data, state }) => {
+    const { date, scores } = data as never as { date: string; scores: [{ name: string; score: number }] }
+    return [date, scores[0].name, scores[0].score, state]
+  })
+
+/** A heat of today's lesson has its runners, and the button that saves it was forgotten. */
+async function forgetHeat(world: World) {
+  const address = await lessonAddress(world)
+  const { session, tab } = await openTest(world, address)
+  await world.run(session.settings.chooseItem(FIRST_RUN))
+  for (const ms of [7920, 8050, 9000]) session.heat.lap(ms)
+  const pupil = pupilsOf(session)
+  session.heat.roster.assign(0, pupil(4).uid)
+  session.heat.roster.assign(1, pupil(2).uid)
+  tab.close()
+  const day = localDate(world.phone.clock)
+  const runners = [
+    [day, pupil(4).name, 7.92, 'committed'],
+    [day, pupil(2).name, 8.05, 'committed'],
+  ]
+  return { address, runners }
+}
+
+test('wherever the app dies, the forgotten heat of a lesson is booked once, for the lesson’s day', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, run } = world
+    const { runners } = await forgetHeat(world)
+    turnToNextDay(world)
+    // The timetable of a new term says nothing of the lesson.
+    world.computer.school.schedule = []
+
+    const next = await openTest(world)
+    const left = next.session.leftHeat.value
+    if (!left) throw new Error('Nothing leads to the heat')
+    next.session.exits.toHeat(left)
+    const [to = ''] = next.tab.addresses
+    const { tab, session } = await openTest(world, to)
+    phone.network.trouble = () => ({ request: 'failed' })
+    phone.crashAfterWrites(writes)
+    const save = async () => {
+      session.heat.save()
+      session.heat.save()
+      await new Promise<void>((done) => tab.env.clock.after(1000, done))
+    }
+    await run(tab.outcome(save()))
+    const crashed = !tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+    phone.network.trouble = () => undefined
+
+    const again = await openTest(world, to)
+    if (again.session.heat.bound.value > 0) again.session.heat.save()
+    await phone.clock.advance(30_000)
+    expect([writes, booked(world), again.session.heat.laps.value.length]).toEqual([writes, runners, 1])
+    expect(again.session.heat.roster.clearRound.run()).toBe(true)
+    again.tab.close()
+    expect((await openTest(world)).session.leftHeat.value).toBeUndefined()
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+test('of a lesson that is over nothing but its heat is taken, and its stopwatch’s time becomes a lap', async () => {
+  const world = await pairedPhone()
+  const { address } = await forgetHeat(world)
+  turnToNextDay(world)
+  const times = { laps: [8000], project: '100米跑', cid: 'c503', at: world.phone.clock.now() }
+  const { session } = await openTest(world, address, { 'pe-m-timer-handoff': JSON.stringify(times) })
+  const { heat, entry, settings } = session
+  const pupil = pupilsOf(session)
+  expect([session.item.value.name, heat.laps.value.length]).toEqual(['50米跑', 3])
+  expect([heat.refusesStart(), await entry.choose(pupil(0)), entry.saveFor(pupil(0), '8.8')]).toEqual([
+    '请先核对本轮成绩和当前名单',
+    false,
+    false,
+  ])
+  expect(await world.run(settings.startNewTest())).toBe(false)
+  heat.roster.clearRound.run()
+  heat.stop(8500)
+  expect(heat.laps.value).toEqual([{ seconds: 8.5, key: '' }])
+})
+
+test('a lesson’s page that was left open over night opens anew for its heat, whose stopwatch would go on', async () => {
+  const world = await pairedPhone()
+  const { address } = await forgetHeat(world)
+  const { session, tab } = await openTest(world, address)
+  tab.hide()
+  turnToNextDay(world)
+  tab.show()
+  await world.phone.clock.advance(100)
+  expect([tab.addresses, session.heat.refusesStart()]).toEqual([
+    [new URL(address).href],
+    '请先核对本轮成绩和当前名单',
+  ])
+})

@@ -1,0 +1,75 @@
+import { useComputed } from '@preact/signals'
+import { useLayoutEffect, useRef, useState } from 'preact/hooks'
+import { errorText } from '../../../../../kit/text/error-text.ts'
+import { Button } from '../../../../../kit/ui/controls/button.tsx'
+import { Card } from '../../../../../kit/ui/layout/card.tsx'
+import { keepStill } from '../../../../../kit/ui/layout/keep-still.ts'
+import { RunRoster } from '../../../score-page/run/roster.tsx'
+import { lessonLabel } from '../../../shell/lessons/resolution.ts'
+import { clockText } from '../../../timing/clock-text.ts'
+import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
+import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
+import { LessonRefused } from '../no-class-test.tsx'
+import type { ClassTestSession } from '../session.ts'
+import { rosterOf } from './heat-panel.tsx'
+
+interface SessionProps {
+  session: ClassTestSession
+}
+
+/** Stands in place of the test of a lesson that is closed: what was measured in it still finds its runners. */
+export function ClosedLesson({ session, token }: SessionProps & { token: string }) {
+  const { heat, lesson, item, closed } = session
+  const hasLaps = useComputed(() => heat.laps.value.length > 0).value
+  const timing = useComputed(session.timing).value
+  const [hadWork] = useState(hasLaps || timing !== undefined)
+  if (!hasLaps && !timing) {
+    return (
+      <LessonRefused title={hadWork ? '这节课的计时已处理完' : undefined} reason={closed} token={token} />
+    )
+  }
+  return (
+    <section class="m-block">
+      <Card
+        title={item.value.name}
+        note={`${lessonLabel(lesson)}。这里只处理当时的计时，成绩记在那一天。`}
+        icon="timer"
+      >
+        {timing && <LeftClock session={session} timing={timing} />}
+      </Card>
+      {hasLaps && <Runners session={session} />}
+    </section>
+  )
+}
+
+function Runners({ session }: SessionProps) {
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => (list.current ? keepStill(list.current).stop : undefined), [])
+  return (
+    <div ref={list}>
+      <RunRoster adapter={rosterOf(session)} />
+    </div>
+  )
+}
+
+/** In place of the stopwatch, which would go on. */
+function LeftClock({ session, timing }: SessionProps & { timing: OpenTiming }) {
+  const { running, laps, elapsedMs } = timing
+  const end = () => {
+    try {
+      // Paused without a lap, it holds the time of one runner. Left running, it holds nobody's.
+      if (!running && laps.length === 0) session.heat.stop(elapsedMs)
+      PE_SW.stop()
+    } catch (error) {
+      session.say('bad', errorText(error, '秒表操作失败，请重试'))
+    }
+  }
+  return (
+    <>
+      <p>秒表还没结束，{running ? '一直在走' : `停在 ${clockText(elapsedMs)}`}。</p>
+      <Button look="ghost" onPress={end}>
+        结束计时
+      </Button>
+    </>
+  )
+}
