@@ -178,7 +178,7 @@ test('a heat outlasts a full phone, a new student and the end of the app, and ar
   await page.getByText('计次 1 · 已绑 0').waitFor()
 })
 
-test('a timing holds its region; when the computer takes its project away, it can be given up on the page', async () => {
+test('a timing holds its region; without its project it can be given up, and one of another page holds nothing', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer } = phone
   await phone.open(ENTRANCE)
@@ -189,12 +189,23 @@ test('a timing holds its region; when the computer takes its project away, it ca
 
   computer.control.chooseEntranceStandard('331000', 2026)
   await openAnew(phone)
-  await page.getByText('另一项目正在计时').waitFor()
+  const otherTiming = page.getByText('另一项目正在计时')
+  await otherTiming.waitFor()
+  await project(page, '1分钟跳绳')
+  await page.getByText('但这里已不能登记它的成绩').waitFor()
   page.once('dialog', (question) => question.accept())
   await page.getByRole('button', { name: '放弃原计时' }).tap()
-  await project(page, '1分钟跳绳')
   await record(page, 0, '150')
   await expect.poll(() => booked(phone), PATIENT).toEqual([150])
+
+  await phone.open('final.html?c=五年级3班&cid=c503')
+  await page.locator('[data-side="left"]').tap()
+  await page.locator('[data-side="right"]').tap()
+  await phone.open(ENTRANCE)
+  await project(page, '1分钟跳绳')
+  await record(page, 1, '151')
+  await expect.poll(() => booked(phone), PATIENT).toEqual([150, 151])
+  expect(await otherTiming.count()).toBe(0)
 })
 
 test('withdrawals hold without Wi-Fi, under a sealed batch and under a new standard', async () => {

@@ -3,10 +3,10 @@ import { useComputed } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import { ScoreFrame, type ScorePlace } from '../../score-page/frame.tsx'
 import { timingSource } from '../../score-page/heat/timing-key.ts'
+import { TimingLeftHere } from '../../score-page/run/left-here.tsx'
 import { RopeCue } from '../../score-page/run/rope-cue.tsx'
 import { Said } from '../../score-page/said.tsx'
 import { UnsentElsewhere } from '../../score-page/unsent-elsewhere.tsx'
-import { openTiming } from '../../timing/stopwatch/stopwatch.ts'
 import { ManualEntry } from './entry/entry-card.tsx'
 import { LiveBoard } from './entry/live-board.tsx'
 import { Foot } from './foot.tsx'
@@ -27,8 +27,7 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
   const { exam } = session
   const project = session.book.project.value
   const left = session.heat.elsewhere.value
-  // Another page's timing holds everything up: its card shows the way back to it.
-  const hasTiming = useComputed(() => openTiming.value !== null).value
+  const isTimedHere = useComputed(() => session.timedProject() !== undefined).value
   return (
     <ScoreFrame
       place={place}
@@ -40,7 +39,12 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
         <Said message={session.message} notice={session.notice} />
       </div>
       {left && <UnsentElsewhere label={left.name} onGo={() => session.choice.chooseProject(left)} />}
-      {project && (isRun(project) || hasTiming) && <RunPanel session={session} project={project} />}
+      {project && isRun(project) ? (
+        <RunPanel session={session} project={project} />
+      ) : (
+        // A timing of a project that is still there, begun in another tab, is left alone.
+        !isTimedHere && <TimingLeftHere />
+      )}
       <ManualEntry session={session} />
       <RopeCue
         item={project?.unit === '次' && !project.manual_only ? project.name : ''}

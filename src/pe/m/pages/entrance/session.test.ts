@@ -3,7 +3,7 @@ import type { KeyStore } from '../../../../kit/env/env.ts'
 import { createCatalogue } from '../../../entrance/catalogue/catalogue.ts'
 import { openRecording, pairedPhone, type World } from '../../recording/testing/open-recording.ts'
 import { timingKey } from '../../score-page/heat/timing-key.ts'
-import type { OpenTiming } from '../../timing/stopwatch/record.ts'
+import type { OpenTiming, StopwatchState } from '../../timing/stopwatch/record.ts'
 import { openExam, projectOf } from './opening/exam.ts'
 import { tidyDrafts } from './records/tidy.ts'
 import { timedOf } from './run/heat.ts'
@@ -23,7 +23,7 @@ function fillStorage(local: KeyStore, partOfKey: string): void {
 
 async function openEntrance(
   world: World,
-  { region = '', address = ADDRESS, fullFor = '', timing = null as OpenTiming | null } = {},
+  { region = '', address = ADDRESS, fullFor = '', timing = null as StopwatchState | null } = {},
 ) {
   const { tab, parts } = await openRecording(world, address)
   if (fullFor) fillStorage(tab.env.local, fullFor)
@@ -194,6 +194,49 @@ test('a race holds its project and region; afterwards the way leads back to its 
   const { value: left } = session.heat.elsewhere
   if (left) session.choice.chooseProject(left)
   expect([left?.name, session.choice.sex.value, session.heat.bound.value]).toEqual([girls.name, '女', 1])
+})
+
+test.each<[string, object]>([
+  ['another class', { key: 'entrance-run:["c902","九年级2班","","hz_run_m"]' }],
+  ['another page', { key: 'class:["c901","九年级1班"]' }],
+  ['a team', { key: 'team:track:100m' }],
+  ['another computer', { foreignScope: true, detached: true }],
+])('a timing of %s was paused: everything goes on here', async (_, timing) => {
+  const world = await pairedPhone()
+  const page = await openEntrance(world, { timing: { running: false, ...timing } as StopwatchState })
+  const { choice, heat, book, exam, entry, guard } = page.session
+  choice.chooseSex('女')
+  expect(choice.sex.value).toBe('女')
+  expect(await page.rope(0, '184')).toBe(true)
+  const run = exam.projects.find(({ unit, gender }) => unit === '秒' && gender === page.pupil(0).sex)
+  if (run) choice.chooseProject(run)
+  expect([book.project.value, heat.refusesStart()]).toEqual([run, ''])
+  page.run([0])
+  expect(heat.submit()).toBe(true)
+  await entry.pick(page.pupil(1))
+  expect([entry.selected.value, guard.refusal()]).toEqual([page.pupil(1), ''])
+})
+
+test('a project of the boys goes from boy to boy, and again from the first on: the same day and the next', async () => {
+  const world = await pairedPhone()
+  for (const again of [1, 0]) {
+    const { tab, session } = await openEntrance(world)
+    const { exam, choice, entry } = session
+    const jump = exam.projects.find(({ name }) => name === '男生立定跳远')
+    const boys = exam.pupils.all.filter(({ sex }) => sex === '男')
+    if (!jump || !boys[0]) throw new Error('The boys do not jump')
+    choice.chooseProject(jump)
+    await entry.pick(boys[0])
+    const turns = [...boys, ...boys.slice(0, again)].map(() => {
+      const { name } = entry.selected.value ?? {}
+      entry.type('2.3')
+      entry.save()
+      return name
+    })
+    expect(turns).toEqual([...boys, ...boys.slice(0, again)].map(({ name }) => name))
+    tab.close()
+    await world.phone.clock.advance(86_400_000)
+  }
 })
 
 test('two tabs on one class keep each other’s booked records, and either withdraws them', async () => {

@@ -7,7 +7,7 @@ import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { type ComputerRows, followComputerRows } from '../../score-page/computer-rows.ts'
 import type { LeaveGuard } from '../../score-page/frame.tsx'
-import { timingKey } from '../../score-page/heat/timing-key.ts'
+import { isTimingOf } from '../../score-page/heat/timing-key.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { type Choice, createChoice } from './entry/choice.ts'
@@ -46,8 +46,10 @@ export interface EntranceSession {
   /** How many of the project's latest records the list draws; a school year's would slow every key. */
   readonly unfolded: Signal<number>
   mayRecord(): boolean
-  /** A timing is open, or laps wait for their runners. */
+  /** The project on the screen is timed, or laps wait for their runners. */
   isTiming(): boolean
+  /** What the open timing is for, where that is one of the exam's; it follows the stopwatch. */
+  timedProject(): EntranceProject | undefined
   say: Say
 }
 
@@ -68,7 +70,19 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
   const { message, say, hush } = createMessages(env.clock, SAID_MS)
   const book = openBook(env, drafts, place)
   const shelf = openShelf(drafts, place)
-  const { guard, mayRecord, stopwatchOpen, isTiming, hasOpenWork } = guardWork({ life, book, timing, say })
+  const isTimed = (project: EntranceProject) =>
+    isTimingOf(timedOf(exam, project), ownTiming(timing()), env.page.address())
+  const timedProject = () => exam.projects.find(isTimed)
+  const timingHere = () => {
+    const project = book.project.peek()
+    return project && isTimed(project) ? timing() : null
+  }
+  const { guard, mayRecord, stopwatchOpen, isTiming, hasOpenWork } = guardWork({
+    life,
+    book,
+    timing: timingHere,
+    say,
+  })
 
   const handOver = createHandOver(env, { hub, life })
   const standing = followRecords({ env, hub, life, handOver, exam, book, shelf })
@@ -76,12 +90,6 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
   const { send } = recorder
   const withdrawing = createWithdrawing({ hub, life, handOver, book, shelf, standing, mayRecord, send, say })
   const watch = createReceiptWatch({ hub, standing, message, say })
-  const timedProject = () => {
-    const open = ownTiming(timing())
-    const isTimed = (project: EntranceProject) =>
-      timingKey(timedOf(exam, project), open, env.page.address()) === open?.key
-    return exam.projects.find(isTimed)
-  }
   const choice = createChoice({ exam, book, mayRecord, stopwatchOpen, hasOpenWork, timedProject, say })
 
   const timed = timedProject()
@@ -106,6 +114,7 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
     unfolded: signal(LISTED_AT_ONCE),
     mayRecord,
     isTiming,
+    timedProject,
     say,
   }
 }

@@ -9,7 +9,7 @@ import {
   type World,
 } from '../../recording/testing/open-recording.ts'
 import { timingKey } from '../../score-page/heat/timing-key.ts'
-import type { OpenTiming } from '../../timing/stopwatch/record.ts'
+import type { OpenTiming, StopwatchState } from '../../timing/stopwatch/record.ts'
 import { smartEntryOptions } from './entry/smart-entry.ts'
 import { openFinalPage } from './opening.ts'
 import { scoreRow } from './work/sheet.ts'
@@ -17,7 +17,7 @@ import { scoreRow } from './work/sheet.ts'
 const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-async function openPage(world: World, timing: OpenTiming | null = null, address = ADDRESS) {
+async function openPage(world: World, timing: StopwatchState | null = null, address = ADDRESS) {
   const { tab, parts } = await openRecording(world, address)
   const page = openFinalPage({ ...parts, timing: () => timing, isReloaded: false, showTop() {} })
   return { tab, parts, ...page }
@@ -290,6 +290,53 @@ test('a running race decides what the page opens on; once it is over, the way le
   after.turnTo('final-sum')
   await phone.clock.advance(20_000)
   expect([after.where(), sent(world)]).toEqual([['立定跳远', undefined], ['王浩宇 3:20.00']])
+})
+
+test.each<[string, object]>([
+  ['another class', { key: 'final-run:["c702","七年级2班","","final-skills:50米"]' }],
+  ['another page', { key: 'class:["c503","五年级3班"]' }],
+  ['a team', { key: 'team:track:100m' }],
+  ['another computer', { foreignScope: true, detached: true }],
+])('a timing of %s was paused: everything goes on here', async (_, timing) => {
+  const world = await pairedPhone()
+  const { session } = await openPage(world, { running: false, ...timing } as StopwatchState)
+  if (!session) throw new Error('The class has no exam')
+  const { book, choice, exams, guard } = session
+  expect([
+    choice.switchItem(book.exam.value.items[1] ?? book.item.value),
+    choice.chooseDate('2026-09-04'),
+  ]).toEqual([true, true])
+  expect([!!smartEntryOptions(session), guard.refusal()]).toEqual([true, ''])
+  expect(choice.switchBatch(exams.at(-1) ?? book.exam.value)).toBe(true)
+})
+
+test('the page opens on the exam of the last results, until the day of another one has come or two weeks are over', async () => {
+  const world = await pairedPhone()
+  const { finalBatches } = world.computer.school
+  finalBatches.push(
+    ...finalBatches.slice(0, 1).map((exam) => ({ ...exam, id: 'retest', date: '2026-09-24' })),
+  )
+  await world.run((await openPage(world)).parts.hub.getConfig(true))
+  const opensOn = async (day: string) => {
+    await sleepUntil(world, day)
+    const { tab, session } = await openPage(world)
+    tab.close()
+    return session?.book.exam.value.id
+  }
+  const enterAt = async (id: string) => {
+    const { tab, session, enter } = await openExam(world)
+    session.choice.switchBatch(session.exams.find((exam) => exam.id === id) ?? session.book.exam.value)
+    await world.run(enter('18'))
+    await world.phone.clock.advance(1000)
+    tab.close()
+  }
+  expect(await opensOn('2026-09-07')).toBe('retest')
+  await enterAt('final-skills')
+  await enterAt('final-sum')
+  expect([await opensOn('2026-09-08'), await opensOn('2026-09-21')]).toEqual(['final-sum', 'final-sum'])
+  expect(await opensOn('2026-09-22')).toBe('retest')
+  await enterAt('final-sum')
+  expect([await opensOn('2026-09-23'), await opensOn('2026-09-24')]).toEqual(['final-sum', 'retest'])
 })
 
 test.each([

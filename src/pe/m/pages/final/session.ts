@@ -13,7 +13,7 @@ import type { ScoreReadbackContext } from '../../score-entry/readback/merge.ts'
 import type { TestTask } from '../../score-entry/test-task/rules.ts'
 import { type ComputerRows, followComputerRows } from '../../score-page/computer-rows.ts'
 import type { LeaveGuard } from '../../score-page/frame.tsx'
-import { type Timed, timingKey } from '../../score-page/heat/timing-key.ts'
+import { isTimingOf, type Timed } from '../../score-page/heat/timing-key.ts'
 import type { LiveGradeProps } from '../../score-page/live-grade.tsx'
 import { createSending } from '../../score-page/sending.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
@@ -66,7 +66,8 @@ export interface FinalSession {
   readonly guard: LeaveGuard
   /** What the page's own timing is for. */
   readonly timed: ReadonlySignal<Timed>
-  anyTimingOpen(): boolean
+  /** That is under way. Other timings hold nothing up here. */
+  isTiming(): boolean
   /** Ask it before everything that a tap changes; it says why not. */
   mayRecord(): boolean
   /** Something is typed, measured or on its way. */
@@ -150,8 +151,7 @@ export function createSession(deps: Deps): FinalSession {
   })
 
   const timed = computed(() => timedOf({ roster, task }, book.opened.value))
-  const ownKey = () => timingKey(timed.value, ownTiming(timing()), env.page.address())
-  const isTiming = () => ownTiming(timing())?.key === ownKey()
+  const isTiming = () => isTimingOf(timed.value, ownTiming(timing()), env.page.address())
   const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
   const mayRecord = () => {
     const holds = life.holds()
@@ -241,9 +241,16 @@ export function createSession(deps: Deps): FinalSession {
     entry,
     heat: createHeat({ book, pupils: listed, standings, entry, mayRecord, isTiming, say }),
     submissions,
-    guard: leaveGuard({ life, book, entry, submissions, hasUnsettledRun, timing }),
+    guard: leaveGuard({
+      life,
+      book,
+      entry,
+      submissions,
+      hasUnsettledRun,
+      timing: () => (isTiming() ? timing() : null),
+    }),
     timed,
-    anyTimingOpen: () => timing() !== null,
+    isTiming,
     mayRecord,
     hasDraft: () => hasUnsettledRun() || book.sheet.peek().pending.length > 0 || entry.text.peek() !== '',
     voidByName: (name) =>

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
+import { inGroups } from '../../../../kit/group-by.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { isForgotten } from '../../hub/outbox/receipts/forgotten.ts'
 import type { BusinessReceipt, SubmitResult } from '../../hub/records.ts'
@@ -13,17 +14,19 @@ import { type MeetMarker, readMarker, type StoredMarker } from './standing.ts'
 import type { MeetObject } from './tasks.ts'
 
 const KIND = 'meet'
+/** The hub asks for no more. */
+const RECEIPTS_AT_ONCE = 100
 
 export interface MarkerDeps {
   env: Env
-  hub: Pick<MHub, 'submit' | 'receipt'>
+  hub: Pick<MHub, 'submit' | 'receipt' | 'refreshReceipts'>
   drafts: FormDrafts
   life: PageLife
 }
 
 /** The submissions of this teacher for this computer, one an object. */
 export function openMarkers(deps: MarkerDeps) {
-  const { env, drafts } = deps
+  const { env, hub, drafts } = deps
   const scope = deps.life.binding.formScope
   const handOver = createHandOver(env, deps)
   const changes = signal(0)
@@ -65,7 +68,7 @@ export function openMarkers(deps: MarkerDeps) {
     },
     receiptOf(marker: StoredMarker): BusinessReceipt | null {
       changes.value
-      return typeof marker === 'object' && marker.qid ? deps.hub.receipt(marker.qid) : null
+      return typeof marker === 'object' && marker.qid ? hub.receipt(marker.qid) : null
     },
     /** The outbox has had the result, and a full phone has given up the receipt of its booking. */
     isForgotten: ({ qid, outgoing }: MeetMarker) => qid !== '' && !outgoing && isForgotten(env, qid),
@@ -91,7 +94,15 @@ export function openMarkers(deps: MarkerDeps) {
       }
     },
 
-    /** The numbers to ask the computer about. */
-    numbers: () => all().flatMap(({ qid }) => qid || []),
+    /**
+     * Asks the computer what became of the submissions that it is not known to have booked. Its tasks tell of a booking
+     * too, and without the receipt that reads as somebody else's change.
+     */
+    async askReceipts(): Promise<void> {
+      const open = all().filter(({ qid }) => qid && hub.receipt(qid)?.state !== 'committed')
+      for (const some of inGroups(open, RECEIPTS_AT_ONCE)) {
+        await hub.refreshReceipts(some.map(({ qid }) => qid))
+      }
+    },
   }
 }

@@ -87,6 +87,22 @@ test('a booked result is greeted as booked, and stays locked until it is read an
   expect(session.standing.value?.locked).toBe(false)
 })
 
+test('once one result was read anew, the others still read as booked, however many there were', async () => {
+  const world = await pairedPhone()
+  const { session, drafts } = await openMeet(world)
+  for (let at = 0; at < 100; at++) drafts.write('meet', `earlier-${at}`, { revision: 0, qid: `q-${at}` })
+  for (const at of [0, 1]) {
+    await world.run(session.chooseObject(at))
+    session.type('score_h', '2')
+    session.type('score_a', '1')
+    await world.run(session.submit())
+  }
+  await world.run(session.refreshTasks())
+  expect([session.status.value, session.standing.value?.locked]).toEqual([undefined, false])
+  await world.run(session.chooseObject(0))
+  expect(session.standing.value?.guidance.text).toContain('已业务入账')
+})
+
 test('a booked result whose receipt a full phone gave up is free once it is read anew', async () => {
   const world = await pairedPhone()
   const { phone, run } = world

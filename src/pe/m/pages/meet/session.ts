@@ -39,11 +39,12 @@ function failureWords(operation: Operation, error: unknown): string {
 export function createSession(deps: Deps) {
   const { hub, life, ask } = deps
   const markers = openMarkers(deps)
-  // The tasks tell of a booking before its receipt is here, and would read as somebody else's change.
-  void markers
-    .finishInterrupted()
-    .then(() => hub.refreshReceipts(markers.numbers()))
-    .catch(() => undefined)
+  const catchUp = () =>
+    markers
+      .finishInterrupted()
+      .then(markers.askReceipts)
+      .catch(() => undefined)
+  void catchUp()
   const config = signal(life.config)
   const live = hub.connection().mode === 'connected'
   const kind = signal<Kind>('team')
@@ -108,7 +109,7 @@ export function createSession(deps: Deps) {
   }
 
   async function reread(object: MeetObject): Promise<void> {
-    await markers.finishInterrupted()
+    await catchUp()
     const known = markers.textOf(object.markerId)
     const marker = markers.of(object.markerId)
     if (marker === 'unreadable') throw new Error(MARKER_ERROR)

@@ -25,3 +25,7 @@ export function timingKey(timed: Timed, open: OpenTiming | undefined, address: U
     isSamePage(open.origin, address, ['c', 'cid', 't'])
   return prefix + (isEarlier ? timed.pid : timingSource(timed))
 }
+
+/** Whether the teacher's open timing is for this. */
+export const isTimingOf = (timed: Timed, open: OpenTiming | undefined, address: URL): boolean =>
+  open !== undefined && open.key === timingKey(timed, open, address)

@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
@@ -10,8 +11,10 @@ import type { Recorder } from '../records/recorder.ts'
 import type { Standing } from '../records/standing.ts'
 import { NOT_KEPT, type WorkBook } from '../work/book.ts'
 import { mayTake, type Pupil } from '../work/pupils.ts'
+import { madeAt } from '../work/record.ts'
 import { typedKey, typedText, withPupil, withTyped } from '../work/state.ts'
 import { checkResult } from './results.ts'
+import { turnAfter } from './turn.ts'
 
 /** One student after the other: whose turn it is, what is typed for them, and that it becomes a record. */
 export interface Entry {
@@ -31,7 +34,7 @@ export interface Entry {
 }
 
 interface Deps {
-  hub: Pick<MHub, 'sheet'>
+  hub: Pick<MHub, 'sheet' | 'localDate'>
   life: PageLife
   exam: Exam
   book: WorkBook
@@ -58,14 +61,14 @@ export function createEntry(deps: Deps): Entry {
     return false
   }
 
-  /** From the list's end on to its start: the first who takes the project and has no attempt. */
-  const pupilAfter = (pupil: Pupil): Pupil | undefined => {
-    const project = book.project.peek()
-    const order = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
-    const at = order.indexOf(pupil)
-    return [...order.slice(at + 1), ...order.slice(0, at)].find(
-      (one) => one.certain && project && mayTake(one, project) && !standing.byPupil.peek().has(one.refKey),
-    )
+  const pupilAfter = (pupil: Pupil, project: EntranceProject): Pupil | undefined => {
+    const listed = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
+    const attempts = standing.byPupil.peek()
+    return turnAfter(pupil, {
+      pupils: listed.filter((one) => one.certain && mayTake(one, project)),
+      daysOf: ({ refKey }) => (attempts.get(refKey) ?? []).map(({ record }) => hub.localDate(madeAt(record))),
+      today: hub.localDate(),
+    })
   }
 
   const save: Entry['save'] = (preferred) => {
@@ -74,7 +77,7 @@ export function createEntry(deps: Deps): Entry {
     if (isTiming()) return refuse('请先处理本轮计次，再手动登记')
     const checked = checkResult(text.peek(), project)
     if ('fault' in checked) return refuse(checked.fault)
-    const next = preferred ?? pupilAfter(pupil) ?? pupil
+    const next = preferred ?? pupilAfter(pupil, project) ?? pupil
     const result = { pupil, raw: checked.raw, rawText: text.peek().trim() }
     const [saved] = recorder.record([result], (work) => withPupil(withTyped(work, ''), next, projects)) ?? []
     if (saved) watch.follow(saved)

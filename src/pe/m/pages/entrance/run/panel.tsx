@@ -12,7 +12,7 @@ import { runText } from '../entry/results.ts'
 import type { EntranceSession } from '../session.ts'
 import { mayTake, type Pupil } from '../work/pupils.ts'
 import type { Attempt } from '../work/state.ts'
-import { isRun, timedOf } from './heat.ts'
+import { timedOf } from './heat.ts'
 
 interface Props {
   session: EntranceSession
@@ -29,9 +29,9 @@ export function RunPanel({ session, project }: Props) {
         timed={timedOf(exam, project)}
         label={project.name}
         heat={heat}
-        ready={() => isRun(project) && !session.stopped.peek()}
+        ready={() => !session.stopped.peek()}
       >
-        {isRun(project) && <Runners session={session} project={project} />}
+        <Runners session={session} project={project} />
       </HeatCard>
     </div>
   )

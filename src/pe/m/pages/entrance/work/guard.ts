@@ -12,9 +12,9 @@ export interface WorkGuard {
   guard: LeaveGuard
   /** Ask it before everything that a tap changes. */
   mayRecord(): boolean
-  /** Of whichever page. */
+  /** For the project on the screen: no other timing holds the page. */
   stopwatchOpen(): boolean
-  /** A timing is open, or laps of some project wait for their runners. */
+  /** That, or laps of some project wait for their runners. */
   isTiming(): boolean
   /** On the project on the screen something is timed or typed that is no record yet. */
   hasOpenWork(): boolean
@@ -23,6 +23,7 @@ export interface WorkGuard {
 interface Deps {
   life: PageLife
   book: WorkBook
+  /** The open timing of the project on the screen. */
   timing(): StopwatchState | null
   say: Say
 }

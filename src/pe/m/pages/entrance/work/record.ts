@@ -80,6 +80,10 @@ export function buildRecord(exam: Exam, { pupil, raw, rawText }: Result, occasio
   }
 }
 
+/** When the record was made, in milliseconds; its id tells. */
+export const madeAt = ({ record_id }: Pick<PhoneRecord, 'record_id'>): number =>
+  Number(record_id.split('-')[1]) || 0
+
 export function tombstoneOf(record: PhoneRecord, at: string): EntranceTombstone {
   return { ...record, deleted: true, deleted_at: at }
 }

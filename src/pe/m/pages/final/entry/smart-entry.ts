@@ -20,7 +20,7 @@ export function smartEntryOptions(session: FinalSession): Options | undefined {
   const { exam, item } = book.opened.peek()
   const isReady = () => {
     const { pending, laps } = book.sheet.peek()
-    const isBusy = pending.length + laps.length > 0 || entry.hasUnsavedInput() || session.anyTimingOpen()
+    const isBusy = pending.length + laps.length > 0 || entry.hasUnsavedInput() || session.isTiming()
     return !isBusy && session.mayRecord()
   }
   if (!session.mayRecord()) return undefined

@@ -13,7 +13,7 @@ import type { TestTask } from '../../../score-entry/test-task/rules.ts'
 import type { Timed } from '../../../score-page/heat/timing-key.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { type CarriedOver, carryOver, type OutdatedWork } from './carry-over.ts'
-import { draftOf, EMPTY_SHEET, placeOf, sheetOf } from './draft.ts'
+import { draftOf, EMPTY_SHEET, DRAFT_KIND as kind, placeOf, sheetOf } from './draft.ts'
 import type { Exam, ExamItem } from './exams.ts'
 import type { Pupil } from './pupils.ts'
 import { followsDay, type Sheet } from './sheet.ts'
@@ -82,8 +82,6 @@ interface Deps {
   today: ReadonlySignal<string>
   say: Say
 }
-
-const kind = 'final'
 
 export const TASK_CHANGED = '电脑任务版本或规则已变化，原草稿保留；请回电脑核对'
 

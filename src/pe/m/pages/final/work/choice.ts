@@ -1,7 +1,7 @@
 import { PE_FINAL_UTILS } from '../../../../final/published/utils.ts'
 import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import { timingKey } from '../../../score-page/heat/timing-key.ts'
+import { isTimingOf } from '../../../score-page/heat/timing-key.ts'
 import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
 import type { WorkPlace } from '../work-place.ts'
 import { type Book, type Chosen, chosenIn, type TestPlace, timedOf } from './book.ts'
@@ -34,15 +34,17 @@ export function timedChosen(
   open: OpenTiming | undefined,
   address: URL,
 ): Chosen | undefined {
-  return (
-    open && chosenIn(exams).find((chosen) => timingKey(timedOf(place, chosen), open, address) === open.key)
-  )
+  return chosenIn(exams).find((chosen) => isTimingOf(timedOf(place, chosen), open, address))
 }
 
-/** Where the teacher was before the page opened anew, or else the first item of the latest exam. */
-export function firstChosen(exams: readonly Exam[], before: WorkPlace | undefined): Chosen | undefined {
+/** Where the teacher was before the page opened anew, or else the first item of the exam under way, or of the latest. */
+export function firstChosen(
+  exams: readonly Exam[],
+  before: WorkPlace | undefined,
+  underWay: () => Exam | undefined,
+): Chosen | undefined {
   const earlier = exams.find(({ id }) => id === before?.examId)
-  const exam = earlier ?? PE_FINAL_UTILS.pickDefaultBatch(exams)
+  const exam = earlier ?? underWay() ?? PE_FINAL_UTILS.pickDefaultBatch(exams)
   if (!exam) return undefined
   return { exam, item: earlier?.items.find(({ name }) => name === before?.itemName) ?? exam.items[0] }
 }

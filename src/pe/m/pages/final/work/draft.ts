@@ -3,6 +3,8 @@ import { readStoredRound, storedRound } from '../../../score-page/heat/stored-ro
 import { readChoice } from '../../../timing/run-roster/groups.ts'
 import type { Sheet, Submission, TermEndScoreRow } from './sheet.ts'
 
+export const DRAFT_KIND = 'final'
+
 export const EMPTY_SHEET: Sheet = {
   taskRevision: null,
   taskRuleFingerprint: null,

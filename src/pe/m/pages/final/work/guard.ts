@@ -18,6 +18,7 @@ interface GuardDeps {
   submissions: Pick<Submissions, 'stuck'>
   /** The page's own timing is open, or its round has laps. */
   hasUnsettledRun(): boolean
+  /** The page's own. */
   timing(): StopwatchState | null
 }
 
