@@ -512,7 +512,7 @@ test('results in a test that the school has locked can be looked at, and hold no
   await world.run(commits.submit().then(() => menu(before.pupil(1))))
   await world.run(wait(12))
   expect([sent(world), session.isUnderWay()]).toEqual([[], false])
-  expect(offers.value.map(session.switchBatch)).toEqual([true])
+  expect(offers.value.map((offer) => session.switchBatch(offer))).toEqual([true])
   expect(sheet.rows.value).toHaveLength(1)
 })
 

@@ -7,7 +7,7 @@ export interface TimingOrigin {
   label: string
   /** Names the page and the project; each page compares it with its own. */
   key: string
-  /** The teacher and school that started it. */
+  /** The teacher and school that started it, and the team in the training application. */
   owner: string
   /** The computer pairing under which it was started; empty on pages without the hub. */
   formContext: string
@@ -58,7 +58,7 @@ export interface ForeignTiming {
   foreignScope: true
   /** From an older version that recorded no owner. */
   unowned: boolean
-  /** The teacher's own, but started with another computer. */
+  /** The teacher's own, but of another team, of a class, or started with another computer. */
   detached: boolean
   running: false
 }
