@@ -139,10 +139,11 @@ test('a date picked by hand books under that day and is gone tomorrow', async ()
     .toEqual([dayOf(now - 5 * DAY_MS), dayOf(now)])
 })
 
-test('a tap and its undo in a lesson without Wi-Fi, the app killed: the next day’s class page finishes both', async () => {
+test('a tap and its undo in a lesson without Wi-Fi, the app killed: the next day’s home page finishes both', async () => {
   const phone = await openPairedPhone({ as: 'app', size: 'cheap' })
   const { page, computer, app } = phone
   const address = inLesson(computer)
+  await page.evaluate(() => localStorage.setItem('pe-m-onboarded', '1'))
   await phone.open(CLASS)
   await page.evaluate('MHUB.getConfig(true)')
   const wifi = app.network
@@ -158,7 +159,7 @@ test('a tap and its undo in a lesson without Wi-Fi, the app killed: the next day
 
   app.network = wifi
   await page.context().clock.setSystemTime(Date.now() + DAY_MS)
-  await phone.open(CLASS, await phone.newTab())
+  await phone.open('index.html', await phone.newTab())
   await expect.poll(() => booked(computer), SLOW).toEqual(['02 1', '02 -1'])
 })
 

@@ -103,9 +103,16 @@ test('two school days on one phone: every record stands once, under its own less
 
   await itIs(firstDay, '11:05')
   await enter(fifthGrade, 4)
-  await callRoll('张子轩')
-  await tap(/^提交点名/)
+  await tap(/^队列签到/)
+  await tap('先核对缺席')
+  await tap('03 张子轩')
+  await tap('改为缺勤')
+  await tap('提交签到')
+  await tap('列表')
   await see('请核对补测：张子轩（缺勤）')
+  await see(/^本节(已在队列签到|点名已确认)/)
+  app.happen({ kind: 'back' })
+  await see('本节已点过名，不用再签到')
   await goHome()
   await enter(seventhGrade, 3)
   await tap(/^随堂测试/)
@@ -117,9 +124,8 @@ test('two school days on one phone: every record stands once, under its own less
   await phone.comeBack()
   await phone.page.getByText('正在操作').waitFor({ state: 'hidden' })
   await enter(seventhGrade, 6)
+  // The button is forgotten.
   await callRoll('陈嘉铭')
-  await tap(/^提交点名/)
-  await see('请核对补测：陈嘉铭（缺勤）')
   await goHome()
   await tap(/^随堂测试/)
   await tap('李俊辉')
@@ -151,6 +157,9 @@ test('two school days on one phone: every record stands once, under its own less
   await goHome()
   await enter(seventhGrade, 2)
   await callRoll('杨志远')
+  await see(`${firstDay} 有一节课的点名没提交`)
+  await tap('补交到那一天')
+  await see(`${firstDay} 的点名`)
   await tap(/^提交点名/)
   await see('请核对补测：杨志远（缺勤）')
 
@@ -160,9 +169,9 @@ test('two school days on one phone: every record stands once, under its own less
     .toEqual([
       `${firstDay} ${seventh} 黄子豪 缺勤 committed`,
       `${firstDay} ${fifth} 张子轩 缺勤 committed`,
+      `${secondDay} ${fifth} committed`,
+      `${secondDay} ${fifth} committed`,
       `${firstDay} ${seventh} 陈嘉铭 缺勤 committed`,
-      `${secondDay} ${fifth} committed`,
-      `${secondDay} ${fifth} committed`,
       `${secondDay} ${seventh} 杨志远 缺勤 committed`,
     ])
   expect(recordsOf(computer, 'classscore')).toEqual([

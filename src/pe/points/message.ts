@@ -1,3 +1,5 @@
+import { listOf } from '../../kit/plain-data.ts'
+
 /** Points for one student; 0 for a note on growth. */
 export type PointsRow = {
   student_uid: string
@@ -58,4 +60,41 @@ export type PointsScope = 'per_student' | 'class_collective'
 /** The id under which the computer books a student's row of a batch. */
 export function personalPointId(sid: string, place: number): string {
   return `hub-${sid}-${place}`
+}
+
+export function rowCount({ rows, groupRows }: PointsBatch): number {
+  return listOf(rows).length + listOf(groupRows).length
+}
+
+/** What a reversal says of itself, and of the batch that it takes back. */
+export interface ReversedBatch {
+  sid: string
+  originalSid: string
+  originalQid: string
+  at: string
+}
+
+/** Made of these alone, so that every resend is the same message. */
+export function reversalOf(
+  { sid, originalSid, originalQid, at }: ReversedBatch,
+  originalPayload: PointsBatch,
+): PointsReversal {
+  if (rowCount(originalPayload) !== 1) throw new Error('撤销所指原积分不止一笔，请到原电脑核对')
+  const { className, classId, peClassId = '', date, groupRows } = originalPayload
+  const [award] = listOf(groupRows)
+  return {
+    className,
+    classId,
+    peClassId,
+    date,
+    sid,
+    reversal: {
+      originalSid,
+      originalQid,
+      originalPointId: award ? award.point_id : personalPointId(originalSid, 0),
+      scope: award ? 'class_collective' : 'per_student',
+      originalPayload,
+      at,
+    },
+  }
 }

@@ -1,6 +1,7 @@
 import { render } from 'preact'
 import type { Stop } from '../../../../kit/env/env.ts'
 import { giveInterrupted } from '../../recording/sending/outgoing.ts'
+import { followUndonePoints } from '../../recording/sending/points-undo.ts'
 import type { HomeStart } from './context.ts'
 import { createHome, type HomeParts } from './create-home.ts'
 import { HomeFrame } from './frame/frame.tsx'
@@ -27,7 +28,7 @@ export function startHome(
     env.clock.after(FIRST_TAP_MS, () => {
       home.follow()
       void giveInterrupted(env, hub)
-      stops.push(followFirstVisits(home.context))
+      stops.push(followUndonePoints(env, hub), followFirstVisits(home.context))
     }),
     home.stop,
   ]

@@ -86,6 +86,35 @@ test.each([
   120_000,
 )
 
+test('an undone tap whose page closed before it was booked is reversed once from the home page, wherever that ends', async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, computer } = world
+    computer.books = false
+    const { tab, session, tap } = await openPoints(world)
+    tap(2)
+    session.undoLast()
+    await phone.clock.advance(1500)
+    tab.close()
+    computer.books = true
+    await computer.inbox.settle()
+
+    phone.crashAfterWrites(writes)
+    const home = await visitHome(world)
+    const crashed = !home.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+    if (crashed) await visitHome(world)
+    expect([writes, booked(world)]).toEqual([writes, ['03 1', '03 -1']])
+
+    const again = await openPoints(world)
+    await phone.clock.advance(10_000)
+    const [undone] = again.stored()?.undoIntents ?? []
+    expect([booked(world).length, again.card(2), undone?.queued]).toEqual([2, '0', true])
+    if (!crashed) return
+  }
+  throw new Error('The home page never came to its end')
+}, 120_000)
+
 test.each([
   ['with', true],
   ['without', false],

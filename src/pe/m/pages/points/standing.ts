@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
+import type { PointsFate } from '../../recording/sending/points-undo.ts'
 import type { Roster } from './class/roster.ts'
-import type { Fate, Fates } from './drafts/fates.ts'
+import type { Fates } from './drafts/fates.ts'
 import { type PointsDraft, type PointsPendingOp, tapsOf } from './drafts/format.ts'
 import type { Shelf } from './drafts/shelf.ts'
 import type { Work } from './drafts/work.ts'
@@ -99,7 +100,7 @@ function tally(
   return tallies
 }
 
-function wordFor(fate: Fate | undefined, failed: StatusWord): StatusWord {
+function wordFor(fate: PointsFate | undefined, failed: StatusWord): StatusWord {
   if (!fate || fate === 'committed') return ''
   return fate === 'failed' ? failed : fate === 'sent' ? '未确认' : '未发出'
 }

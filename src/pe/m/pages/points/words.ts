@@ -1,5 +1,5 @@
 import type { PointsRule } from '../../../points/rules.ts'
-import type { Fate } from './drafts/fates.ts'
+import type { PointsFate } from '../../recording/sending/points-undo.ts'
 import type { PointsLastStep, PointsPendingOp, PointsUndoIntent } from './drafts/format.ts'
 
 type Display = NonNullable<PointsUndoIntent['display']>
@@ -40,7 +40,7 @@ export function undoTargetText(last: PointsLastStep | null): string {
   return last?.op ? `撤销对象：${stepText(displayOf(last.op))}。` : ''
 }
 
-export function latestUndoText({ display }: PointsUndoIntent, fate: Fate): string {
+export function latestUndoText({ display }: PointsUndoIntent, fate: PointsFate): string {
   const outcome =
     fate === 'committed' ? '更正已确认' : fate === 'failed' ? '更正失败，原记录保留' : '更正待电脑确认'
   return `最近撤销：${display ? stepText(display) : '原积分保留作核对'}；${outcome}。`

@@ -2,11 +2,14 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { followConfig } from '../../recording/class/watch.ts'
+import { standingCall } from '../../recording/lesson-call.ts'
+import { checkLesson } from '../../recording/lesson-check.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createLabelling, type Labelling, type LabellingDeps } from './labelling/labelling.ts'
 import { type LineUpClass, openLineUp } from './line-up-class.ts'
 import { type Face, faceOf } from './signing/faces.ts'
+import { noteFor } from './signing/lesson.ts'
 import { createSigning, type Signing } from './signing/signing.ts'
 import { computerView, type LineUpPoint, localView } from './view.ts'
 import { createWork, type Work } from './work.ts'
@@ -30,11 +33,18 @@ interface Deps extends Pick<LabellingDeps, 'makePhoto' | 'tell'> {
   group: LineUpClass
 }
 
+const HAS_ROLL_CALL = '本节已点过名，不用再签到；再提交会多记一条'
+
 export function createSession({ env, hub, life, group: opened, makePhoto, tell }: Deps): LineUpSession {
   let { config } = life
   const group = signal(opened)
   const found = opened.local ? localView(hub, opened) : computerView(config, opened)
-  const work = createWork(life, createHandOver(env, { hub, life }), found)
+  const handOver = createHandOver(env, { hub, life })
+  const work = createWork(life, handOver, found)
+  const lesson = checkLesson(config, env.page.address().search, { ...opened, date: hub.localDate() })
+  const lessonCalls = { env, hub, handOver }
+  // The page keeps no marks: whoever opens it again could not tell that the class is signed in.
+  if (lesson.ok && standingCall(lessonCalls, lesson.context)) work.notice.value = { text: HAS_ROLL_CALL }
   const labelling = createLabelling({ hub, life, group, work, base: found.base, makePhoto, tell })
 
   const isCopy = !config['queueViews'] && hub.connection().mode !== 'connected'
@@ -58,7 +68,13 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
     ended: life.ended,
     work,
     labelling,
-    signing: createSigning({ clock: env.clock, hub, group, work }),
+    signing: createSigning({
+      clock: env.clock,
+      hub,
+      group,
+      work,
+      noteLesson: lesson.ok ? noteFor(lessonCalls, lesson.context) : undefined,
+    }),
     press: hub.press,
     faceOf: (point) => faceOf(config, group.peek().pupils, point),
   }

@@ -1,4 +1,5 @@
 import { type Signal, signal } from '@preact/signals'
+import { attempt } from '../../../../kit/attempt.ts'
 import type { SubmitMeta, SubmitResult } from '../../hub/records.ts'
 import type { Message } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
@@ -14,8 +15,16 @@ export interface Work {
   readonly submitting: Signal<boolean>
   /** Ask it before everything that a tap changes. */
   free(): boolean
-  /** Fails when the record is nowhere; sent again unchanged, it keeps its number. */
-  send(type: 'queueview' | 'rollcall', payload: object, meta: SubmitMeta): Promise<SubmitResult>
+  /**
+   * Fails when the record is nowhere; sent again unchanged, it keeps its number. `note` is called before the record can
+   * leave, and again when it has.
+   */
+  send<Data extends object>(
+    type: 'queueview' | 'rollcall',
+    payload: Data,
+    meta: SubmitMeta,
+    note?: (record: NumberedRecord<Data>) => void,
+  ): Promise<SubmitResult>
 }
 
 export function createWork(
@@ -31,14 +40,17 @@ export function createWork(
     notice: signal<Message | undefined>(notice ? { tone: 'warn', text: notice } : undefined),
     submitting,
     free: () => !submitting.peek() && life.holds(),
-    async send(type, payload, meta) {
+    async send(type, payload, meta, note) {
       if (!unsent || JSON.stringify(unsent.payload) !== JSON.stringify(payload)) {
         unsent = { ...handOver.number(), payload }
       }
+      const record = { ...unsent, payload }
       submitting.value = true
       try {
-        const reply = await handOver.give(type, unsent, { meta })
+        note?.(record)
+        const reply = await handOver.give(type, record, { meta })
         unsent = undefined
+        attempt(() => note?.(record))
         if (reply.state === 'failed') throw new Error('电脑入账失败，请在原电脑核对，原件仍保留')
         return reply
       } finally {

@@ -3,6 +3,7 @@ import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { Payload } from '../../hub/records.ts'
 import { hubPhone } from '../../hub/testing/hub-phone.ts'
+import { readClassAddress } from '../../recording/class/roster.ts'
 import {
   openAnyPage,
   openRecording,
@@ -13,6 +14,8 @@ import {
 import { createFormDrafts } from '../../shell/drafts/store.ts'
 import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
 import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
+import { openLineUp } from '../queue/line-up-class.ts'
+import { createSession as createLineUp } from '../queue/session.ts'
 import type { RollCallDraft } from './records/draft.ts'
 import { buttonText } from './records/standing.ts'
 import { createSession } from './session.ts'
@@ -33,11 +36,24 @@ async function openRollCall(world: World, address = ADDRESS) {
 
 /** Of the first lesson of the day. */
 async function lessonAddress(world: World): Promise<string> {
-  const config = await world.run((await openRollCall(world)).hub.getConfig())
+  const { tab, hub } = await openRollCall(world)
+  const config = await world.run(hub.getConfig())
+  tab.close()
   const date = localDate(world.phone.clock)
   const [next] = effectiveLessons(timetableOf(config), date)
   const address = `https://localhost/pe/m/rollcall.html?c=${next?.className}&cid=${next?.classId}`
   return withLesson(address, createContext(config, date, next, `${next?.classId}`, `pe-${next?.classId}`))
+}
+
+async function openLineUpPage(world: World, address: string) {
+  const { tab, parts } = await openAnyPage(world, address.replace('rollcall', 'queue'))
+  const opened = openLineUp(parts.life.config, readClassAddress(new URL(address)))
+  if (opened.state !== 'open') throw new Error(opened.state)
+  const { group } = opened
+  const noPhoto = async () => ({ fault: 'unreadable' }) as never
+  const { signing } = createLineUp({ ...parts, group, makePhoto: noPhoto, tell: async () => undefined })
+  parts.hub.mountChrome()
+  return { tab, signing }
 }
 
 const absentOf = ({ absent }: Payload) =>
@@ -218,6 +234,167 @@ test.each([
   expect(away()).toHaveLength(1)
 })
 
+test.each([
+  ['near', 'http://192.168.1.20:8765'],
+  ['away', 'http://elsewhere'],
+])(
+  "%s: a lesson's roll call that nobody handed in is handed in later for its own day, once, wherever the app dies",
+  async (_, origin) => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const address = await lessonAddress(world)
+      const taken = await openRollCall(world, address)
+      const [absent, ill] = [taken.pupil(2), taken.pupil(5)]
+      taken.session.tap(absent)
+      taken.session.pick(ill, '病假', true)
+      const date = taken.hub.localDate()
+      taken.tab.close()
+      phone.clock.setWall(phone.clock.now() + 7 * DAY_MS)
+
+      const openNext = async () => {
+        const page = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+        await phone.clock.advance(100)
+        return page
+      }
+      const { tab, env, session } = await openNext()
+      const left = session.left.next.value
+      expect([left?.call.date, left?.label]).toEqual([date, '到43 缺1 迟0 假1'])
+      const home = computer.origin
+      computer.origin = origin
+      phone.crashAfterWrites(writes)
+      const pressTwice = async () => {
+        if (left) await Promise.all([session.left.submit(left), session.left.submit(left)])
+        await new Promise<void>((next) => env.clock.after(10_000, next))
+      }
+      await run(tab.outcome(pressTwice()))
+      const crashed = !tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+      const again = await openNext()
+      const still = again.session.left.next.value
+      if (still) void again.session.left.submit(still)
+      computer.origin = home
+      await phone.clock.advance(60_000)
+      const calls = computer.inbox
+        .records()
+        .map(({ state, data }) => [state, data['date'], ...absentOf(data)])
+      expect([writes, calls]).toEqual([writes, [['committed', date, absent.uid]]])
+      expect(again.session.leaves.rows.value?.map(({ entry }) => [entry.date, entry.student_uid])).toEqual([
+        [date, ill.uid],
+      ])
+      expect([again.session.left.next.value, again.session.phase.value, again.away()]).toEqual([
+        undefined,
+        'marking',
+        [],
+      ])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  },
+  120_000,
+)
+
+test('an earlier roll call is named only while the computer may not have it, and can be thrown away', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  computer.books = false
+  const address = await lessonAddress(world)
+  const { tab, hub, session, pupil } = await openRollCall(world, address)
+  const [date, key] = [hub.localDate(), 'rollcall:七年级2班']
+  session.tap(pupil(2))
+  tab.close()
+  const { signing } = await openLineUpPage(world, address)
+  signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  await phone.clock.advance(2000)
+  phone.clock.setWall(phone.clock.now() + DAY_MS)
+
+  const classAddress = address.replace(/&lesson=.*/, '')
+  const next = await openRollCall(world, classAddress)
+  const drafts = createFormDrafts(next.env, next.hub)
+  const old = { date, ids: [], absent: {}, late: {}, leave: {} }
+  drafts.write('rollcall', `${key}:lesson:${date}:["old"]`, old)
+  const named = async () => {
+    const page = await openRollCall(world, classAddress)
+    await phone.clock.advance(10_000)
+    return page.session.left
+  }
+  const refuseLast = async () => {
+    await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '请核对')
+    await phone.clock.advance(10_000)
+  }
+  expect((await named()).next.value).toBeUndefined()
+  await refuseLast()
+  const left = await named()
+  const one = left.next.value
+  if (one) await run(left.submit(one))
+  expect([one?.submission, left.next.value]).toEqual([null, undefined])
+  await phone.clock.advance(2000)
+  await refuseLast()
+  const refused = left.next.value
+  if (refused) left.drop(refused)
+  expect([refused?.submission?.payload.date, left.next.value]).toEqual([date, undefined])
+  expect((await named()).next.value).toBeUndefined()
+})
+
+test.each([
+  ['near', 'http://192.168.1.20:8765'],
+  ['away', 'http://elsewhere'],
+])(
+  '%s: a lesson signed in as a line-up is booked once, wherever the app dies',
+  async (_, origin) => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const address = await lessonAddress(world)
+      const left = await openRollCall(world, address)
+      left.tab.freeze()
+      const lineUp = await openLineUpPage(world, address)
+      const absent = left.pupil(2).uid
+      const home = computer.origin
+      computer.origin = origin
+      phone.crashAfterWrites(writes)
+      lineUp.signing.withoutPhoto('all-present')
+      lineUp.signing.tapCard(absent)
+      await run(lineUp.tab.outcome(Promise.all([lineUp.signing.submit(), lineUp.signing.submit()])))
+      const crashed = !lineUp.tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+      lineUp.tab.close()
+      left.tab.thaw()
+      const { session, pupil, away } = crashed ? await openRollCall(world, address) : left
+      if (session.phase.value === 'marking') session.tap(pupil(2))
+      session.submit()
+      computer.origin = home
+      await phone.clock.advance(60_000)
+      const calls = computer.inbox.records().map(({ state, data }) => [state, absentOf(data)])
+      expect([writes, calls]).toEqual([writes, [['committed', [absent]]]])
+      expect([writes, session.phase.value, away()]).toEqual([writes, 'confirmed', ['03 缺勤']])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  },
+  120_000,
+)
+
+test('a lesson whose line-up the computer refuses asks for the roll call again', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  computer.books = false
+  const address = await lessonAddress(world)
+  const { signing } = await openLineUpPage(world, address)
+  signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  const { session } = await openRollCall(world, address)
+  const { label, hint } = buttonText(session.phase.value, 45)
+  expect([label, hint, session.closed.value]).toEqual(['本节已在队列签到', '45 人 · 不用再点名', true])
+  await phone.clock.advance(2000)
+  await computer.inbox.refuse(computer.inbox.records()[0]?.qid ?? '', '请核对')
+  await phone.clock.advance(20_000)
+  expect([session.phase.value, session.closed.value]).toEqual(['marking', false])
+})
+
 test('out of reach of the computer no other page of the lesson opens, and the roll call is still said to be kept', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
@@ -232,6 +409,21 @@ test('out of reach of the computer no other page of the lesson opens, and the ro
   expect([refusals, session.message.value?.text]).toEqual([
     ['无法核对最新课表，请连接电脑后重试'],
     expect.stringContaining('点名已存手机'),
+  ])
+})
+
+test('whoever comes back from another page of the lesson can go on to the next one', async () => {
+  const world = await pairedPhone()
+  const { tab, session } = await openRollCall(world, await lessonAddress(world))
+  for (const page of ['class', 'points'] as const) {
+    await world.run(session.lesson.goOn(page))
+    tab.freeze()
+    tab.thaw()
+    await world.phone.clock.advance(1000)
+  }
+  expect(tab.addresses.map((address) => new URL(address).pathname)).toEqual([
+    '/pe/m/class.html',
+    '/pe/m/points.html',
   ])
 })
 

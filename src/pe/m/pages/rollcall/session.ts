@@ -8,6 +8,7 @@ import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createReceiptChecks } from '../../recording/sending/receipt-checks.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { type EarlierCalls, followEarlierCalls } from './earlier/calls.ts'
+import { followLeftCalls, type LeftCalls } from './earlier/lessons.ts'
 import { offerNextCall } from './earlier/next-call.ts'
 import { createLeaveClosing, type LeaveClosing } from './leave/closing.ts'
 import { createLeaveLedger } from './leave/ledger.ts'
@@ -26,7 +27,7 @@ import { watchRollCall } from './watch.ts'
 export interface RollCallSession
   extends Marking,
     Pick<Standing, 'marks' | 'phase' | 'locked' | 'closed'>,
-    Pick<Work, 'notice' | 'confirmed' | 'dropLegacy'> {
+    Pick<Work, 'notice' | 'noted' | 'dropLegacy'> {
   readonly pupils: readonly Pupil[]
   readonly place: CalledClass
   readonly date: ReadonlySignal<string>
@@ -36,6 +37,7 @@ export interface RollCallSession
   readonly lesson: PageLesson
   /** Missing on a lesson's page: a lesson has one roll call. */
   readonly earlier: EarlierCalls | undefined
+  readonly left: LeftCalls
   readonly leaves: LeaveClosing
   /** Changes when the lists of the week may have changed. */
   readonly news: ReadonlySignal<number>
@@ -63,9 +65,9 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
 
   const lesson = createPageLesson({ page, hub, life, opened: opened.lesson, place, forward })
   const { context } = lesson
-  const work = openWork({ env, hub, drafts, life, rosterKey: roster.key, pupils, lesson: context })
-
   const handOver = createHandOver(env, { hub, life })
+  const work = openWork({ env, hub, drafts, life, handOver, rosterKey: roster.key, pupils, lesson: context })
+
   const ledger = createLeaveLedger(env, hub)
   const checks = createReceiptChecks(env, { hub, life }, () => [
     ...sending.open(),
@@ -81,8 +83,24 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   effect(() => {
     checks.news.value
     if (!busy.value) sending.settle()
+    work.readNoted()
     earlier?.settle()
     leaves.paint()
+  })
+  const left = followLeftCalls({
+    env,
+    hub,
+    drafts,
+    life,
+    place,
+    pupils,
+    rosterKey: roster.key,
+    work,
+    handOver,
+    ledger,
+    news: checks.news,
+    verdict,
+    say,
   })
   const callAgain = earlier && offerNextCall({ page, hub, life, work, earlier, say, hush })
 
@@ -154,9 +172,10 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     busy,
     message,
     notice: work.notice,
-    confirmed: work.confirmed,
+    noted: work.noted,
     lesson,
     earlier,
+    left,
     leaves,
     news: checks.news,
     submit,

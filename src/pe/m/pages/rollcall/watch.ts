@@ -36,6 +36,7 @@ const OTHER_ROSTER = '电脑名单已更新；当前点名和草稿已保留，�
 export function watchRollCall(deps: Deps): void {
   const { page, hub, life, place, lesson, work, marking, sending, stale, over, say } = deps
   onReturn(page, life, () => {
+    work.readNoted()
     const { context } = lesson
     if (!context || context.date === hub.localDate() || over.peek()) return
     over.value = true

@@ -5,6 +5,7 @@ import { createFormDrafts } from '../../shell/drafts/store.ts'
 import { openClass } from '../class/opening.ts'
 import { openPage } from '../page-life.ts'
 import { giveInterrupted } from '../sending/outgoing.ts'
+import { followUndonePoints } from '../sending/points-undo.ts'
 
 export type World = ReturnType<typeof hubPhone>
 
@@ -24,11 +25,17 @@ export async function openAnyPage({ phone, run }: World, address: string, kept: 
 }
 
 /** What the home page does for records that other pages left behind, and half a minute of its sending. */
-export async function visitHome(world: World): Promise<void> {
-  const { env, hub } = (await openAnyPage(world, 'https://localhost/pe/m/index.html')).parts
-  hub.mountChrome()
-  await world.run(giveInterrupted(env, hub))
+export async function visitHome(world: World): Promise<{ alive: boolean }> {
+  const { tab, parts } = await openAnyPage(world, 'https://localhost/pe/m/index.html')
+  const { env, hub } = parts
+  const visit = async () => {
+    hub.mountChrome()
+    followUndonePoints(env, hub)
+    await giveInterrupted(env, hub)
+  }
+  await world.run(tab.outcome(visit()))
   await world.phone.clock.advance(30_000)
+  return tab
 }
 
 /** The page of a class, as the teacher opens it; a tab of its own each time. */

@@ -4,7 +4,7 @@ import type { MHub } from '../../hub/mhub-api.ts'
 import type { BusinessReceipt } from '../../hub/records.ts'
 import type { LessonContext } from './resolution.ts'
 
-type Student = { student_uid: string; [more: string]: unknown }
+type Student = { student_uid: string }
 
 /** Who was away from a lesson, or came late. */
 export interface LessonAttendance {
@@ -35,7 +35,10 @@ export interface SentRollCall {
 
 type Hub = Pick<MHub, 'draftScope' | 'localDate' | 'ownedKey' | 'receipt'>
 
-export function attendanceKey(context: LessonContext | null | undefined, hub: Pick<Hub, 'ownedKey'>): string {
+export function attendanceKey(
+  context: Pick<LessonContext, 'date' | 'lessonIdentity'> | null | undefined,
+  hub: Pick<Hub, 'ownedKey'>,
+): string {
   if (!context) return ''
   return hub.ownedKey(`pe-m-lesson-rollcall-confirmed.v1:${context.date}:${context.lessonIdentity}`)
 }

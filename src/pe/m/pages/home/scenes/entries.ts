@@ -158,6 +158,7 @@ export const sceneEntries: readonly SceneEntry[] = [
     sub: '按照片队列快速确认到勤状态',
     icon: 'face',
     peClass: 'computer',
+    lesson: true,
   },
   {
     id: 'go-listen',

@@ -2,12 +2,12 @@ import { computed, effect, type ReadonlySignal, untracked } from '@preact/signal
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { ClassAddress } from '../../../recording/class/roster.ts'
+import { inPasses } from '../../../recording/in-passes.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import { createReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
 import { type Fates, followFates } from './fates.ts'
 import type { PointsPendingOp } from './format.ts'
-import { inPasses } from './passes.ts'
 import { createReversals, type Reversals } from './reversals.ts'
 import { createSending, type Sending } from './sending.ts'
 import type { Shelf } from './shelf.ts'
@@ -61,7 +61,7 @@ export function startDelivery(deps: Deps): Delivery {
     sent,
     fits: (op) => fits.peek()(op),
   })
-  const reversals = createReversals({ life, className: place.className, shelf, work, handOver, fates, sent })
+  const reversals = createReversals({ life, shelf, work, handOver, fates, sent })
   const tidy = inPasses(async () => {
     const shown = { id: work.id, date: date.peek() }
     // What could not be tidied is still there at the next news.

@@ -1,6 +1,7 @@
 import { fieldsOf, isMap, listOf, mapsIn, parseJson, textOf } from '../../../../../kit/plain-data.ts'
 import type { PointsBatch } from '../../../../points/message.ts'
 import type { SubmissionBinding } from '../../../hub/records.ts'
+import type { FollowedPoints, UndonePoints } from '../../../recording/sending/points-undo.ts'
 
 interface Op {
   /** Missing in ops of earlier versions. */
@@ -52,32 +53,16 @@ export interface PointsJournal {
   payload: PointsBatch
 }
 
-/** A message whose fate the draft follows. */
-export interface Followed {
-  qid: string
-  sid: string
-  binding: SubmissionBinding
-  /** Noted once the computer's confirmation was seen: a full phone gives up old receipts. */
-  confirmed?: true
-}
-
-export interface PointsDisplayOp extends Followed {
+export interface PointsDisplayOp extends FollowedPoints {
   op: PointsPendingOp
   date: string
   /** When it was claimed; a group's op itself carries the day that it is booked under. */
   at?: string
 }
 
-export interface PointsUndoIntent extends Followed {
+export interface PointsUndoIntent extends UndonePoints {
   opId: string
-  /** Empty, like the next two, until the op is claimed. */
-  originalQid: string
-  originalSid: string
-  originalPayload: PointsBatch | null
-  at: string
   display?: { target: string; collective: boolean; rule: string; delta: number }
-  /** The reversal is in the outbox. */
-  queued?: true
   /** The teacher has read why it cannot be carried out. */
   dismissed?: true
 }

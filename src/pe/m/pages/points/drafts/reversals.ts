@@ -1,13 +1,13 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import { errorText } from '../../../../../kit/text/error-text.ts'
+import { inPasses } from '../../../recording/in-passes.ts'
 import type { Message } from '../../../recording/messages.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { giveReversal } from '../../../recording/sending/points-undo.ts'
 import { withIntentMarked } from './changes.ts'
 import type { Fates } from './fates.ts'
 import type { PointsDraft, PointsUndoIntent } from './format.ts'
-import { reversePayload } from './message.ts'
-import { inPasses } from './passes.ts'
 import type { Shelf } from './shelf.ts'
 import type { Work } from './work.ts'
 
@@ -22,7 +22,6 @@ export interface Reversals {
 
 interface Deps {
   life: PageLife
-  className: string
   shelf: Shelf
   work: Pick<Work, 'failure'>
   handOver: HandOver
@@ -42,7 +41,7 @@ const SCOPE_CHANGED =
   '电脑配对已变化，请重新打开本页；账号或电脑已切换，撤销是否发出还不能确认；请回原账号、原电脑核对'
 const NOT_DONE = '撤销暂未完成，记录已保存在手机里；请在原电脑核对：'
 
-export function createReversals({ life, className, shelf, work, handOver, fates, sent }: Deps): Reversals {
+export function createReversals({ life, shelf, work, handOver, fates, sent }: Deps): Reversals {
   const trouble = signal<Message | undefined>(undefined)
 
   const open = (): Undo[] =>
@@ -62,9 +61,7 @@ export function createReversals({ life, className, shelf, work, handOver, fates,
     if (original === 'failed') return TAP_REFUSED
     if (original !== 'committed' || !intent.originalPayload) return ''
     try {
-      const record = { ...intent, payload: reversePayload(intent, intent.originalPayload) }
-      const meta = { cls: className, n: 1, label: '积分撤销 1 笔' }
-      await handOver.give('points', record, { meta, localFirst: true })
+      await giveReversal(handOver, intent, intent.originalPayload)
       await mark(undo, 'queued')
       sent()
       return fates.of(intent) === 'failed' ? REVERSAL_REFUSED : ''

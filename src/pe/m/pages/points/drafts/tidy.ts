@@ -1,13 +1,14 @@
+import type { FollowedPoints } from '../../../recording/sending/points-undo.ts'
 import type { Fates } from './fates.ts'
-import { classDraftId, type Followed, NO_DRAFT, type PointsDraft, pendingIdentity } from './format.ts'
+import { classDraftId, NO_DRAFT, type PointsDraft, pendingIdentity } from './format.ts'
 import type { Shelf } from './shelf.ts'
 
 const KEPT_MS = 7 * 86_400_000
 
 /** The draft with a note on each message that the computer has confirmed; the same draft when nothing is new. */
 function withConfirmations(draft: PointsDraft, fates: Pick<Fates, 'of'>): PointsDraft {
-  const isNews = (message: Followed) => !message.confirmed && fates.of(message) === 'committed'
-  const noted = <T extends Followed>(message: T): T =>
+  const isNews = (message: FollowedPoints) => !message.confirmed && fates.of(message) === 'committed'
+  const noted = <T extends FollowedPoints>(message: T): T =>
     isNews(message) ? { ...message, confirmed: true } : message
   if (!draft.displayOps.some(isNews) && !draft.undoIntents.some(isNews)) return draft
   return { ...draft, displayOps: draft.displayOps.map(noted), undoIntents: draft.undoIntents.map(noted) }
@@ -15,7 +16,7 @@ function withConfirmations(draft: PointsDraft, fates: Pick<Fates, 'of'>): Points
 
 /** A confirmed tap leaves a week after it was made, together with its undo, which must be as far. */
 function withoutOld(draft: PointsDraft, now: number, shownDate: string): PointsDraft {
-  const isOver = ({ confirmed }: Followed, at = '') => confirmed && now - Date.parse(at) >= KEPT_MS
+  const isOver = ({ confirmed }: FollowedPoints, at = '') => confirmed && now - Date.parse(at) >= KEPT_MS
   const undos = new Map(draft.undoIntents.map((intent) => [intent.opId, intent]))
   const old = new Set(
     draft.displayOps.flatMap((shown) => {

@@ -1,3 +1,4 @@
+import type { LessonAttendance } from '../../../shell/lessons/attendance.ts'
 import type { LineUpClass } from '../line-up-class.ts'
 import { coversClass, type LineUpPoint } from '../view.ts'
 import type { LineUpMark, Marks } from './marks.ts'
@@ -22,6 +23,13 @@ export function objectionTo(
     return '名单中有缺少或重复的学生编号，请先核对名单，再提交签到'
   const isDay = /^\d{4}-\d{2}-\d{2}$/.test(date)
   return isDay && date <= today ? undefined : '签到日期不能晚于今天，请核对日期后再提交'
+}
+
+/** Who was away, for the other pages of the lesson. */
+export function attendanceOf({ points, marks }: Pick<SignIn, 'points' | 'marks'>): LessonAttendance {
+  const those = (mark: LineUpMark) =>
+    points.filter(({ key }) => marks.get(key) === mark).map(({ key }) => ({ student_uid: key }))
+  return { absent: those('假'), late: those('迟'), leave: [] }
 }
 
 /** The `rollcall` message: with every mark for a computer, as a list of exceptions for the phone alone. */

@@ -5,8 +5,9 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import type { LineUpClass } from '../line-up-class.ts'
 import { directView, type LineUpPoint } from '../view.ts'
 import type { Work } from '../work.ts'
+import type { NoteLesson } from './lesson.ts'
 import { afterCardTap, afterHeadTap, allPresent, type LineUpMark, type Marks, withMark } from './marks.ts'
-import { objectionTo, signInPayload } from './message.ts'
+import { attendanceOf, objectionTo, signInPayload } from './message.ts'
 
 /** Who is there, for as long as the page is open. */
 export interface Signing {
@@ -37,12 +38,14 @@ interface Deps {
   hub: Pick<MHub, 'localDate' | 'queuedText'>
   group: ReadonlySignal<LineUpClass>
   work: Work
+  /** Missing where the page was not opened for a lesson. */
+  noteLesson?: NoteLesson | undefined
 }
 
 const ALL_PRESENT_MS = 1500
 const SENT_MS = 2200
 
-export function createSigning({ clock, hub, group, work }: Deps): Signing {
+export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Signing {
   const marks = signal<Marks>(new Map())
   const date = signal(hub.localDate())
   const position = signal(0)
@@ -126,7 +129,9 @@ export function createSigning({ clock, hub, group, work }: Deps): Signing {
       failure.value = ''
       try {
         const meta = { cls: signIn.group.className, n: signIn.points.length, label: '队列签到' }
-        const reply = await work.send('rollcall', signInPayload(signIn), meta)
+        const reply = await work.send('rollcall', signInPayload(signIn), meta, (record) =>
+          noteLesson?.(record, attendanceOf(signIn)),
+        )
         const text = reply.queued
           ? `${hub.queuedText('队列签到', reply)}；电脑原账仍需核对`
           : '电脑端已接收队列签到，仍需在电脑端核对入账'

@@ -3,6 +3,7 @@ import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { RollCallSession } from '../session.ts'
 import type { EarlierCalls } from './calls.ts'
+import type { LeftCalls } from './lessons.ts'
 
 interface Props {
   session: RollCallSession
@@ -17,6 +18,7 @@ export function EarlierNotices({ session, token }: Props) {
     <>
       {phase === 'legacy' && <Legacy session={session} token={token} />}
       {notice && <Notice tone="warn">{notice}</Notice>}
+      <Left left={session.left} />
       {session.earlier && <Troubles earlier={session.earlier} />}
     </>
   )
@@ -36,6 +38,25 @@ const Legacy = ({ session, token }: Props) => (
     </span>
   </Notice>
 )
+
+/** The roll call of an earlier lesson that nobody handed in. */
+function Left({ left }: { left: LeftCalls }) {
+  const one = left.next.value
+  if (!one) return null
+  return (
+    <Notice tone="warn">
+      {one.call.date} 有一节课的点名{one.submission ? '电脑没能保存' : '没提交'}（{one.label}）
+      <span class="m-row">
+        <Button look="small" onPress={() => void left.submit(one)}>
+          补交到那一天
+        </Button>
+        <Button look="small ghost" onPress={() => left.drop(one)}>
+          不要了
+        </Button>
+      </span>
+    </Notice>
+  )
+}
 
 /** Roll calls that the computer did not take as they were, while the next one is being taken. */
 const Troubles = ({ earlier }: { earlier: EarlierCalls }) => (

@@ -29,7 +29,7 @@ export function LessonCard({ session, lesson }: Props) {
         <Icon name="expand_more" />
       </summary>
       <p>
-        {lessonText(phase, session.confirmed.value?.allPresent)}
+        {lessonText(phase, session.noted.value?.allPresent)}
         {makeup.length > 0 && ` 请核对补测：${makeup.join('、')}。未测不记零分。`}
       </p>
       <div class="rollcall-next">

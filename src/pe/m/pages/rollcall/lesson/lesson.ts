@@ -27,7 +27,7 @@ export interface PageLesson {
 }
 
 interface Deps {
-  page: Pick<PageWorld, 'open' | 'address'>
+  page: Pick<PageWorld, 'open' | 'address' | 'on'>
   hub: Pick<MHub, 'getConfig' | 'cachedConfig' | 'navigationToken' | 'localDate' | 'sheet'>
   life: Pick<PageLife, 'wait' | 'holds'>
   opened: LessonResolution
@@ -40,6 +40,10 @@ export function createPageLesson({ page, hub, life, opened, place, forward }: De
   const context = opened.ok ? opened.context : undefined
   const shown = signal(opened)
   const leavingFor = signal<LessonPage | undefined>(undefined)
+  // The way back may bring the page as it was left, in the middle of leaving.
+  page.on('pageshow', () => {
+    leavingFor.value = undefined
+  })
 
   /** The page's own line goes on saying where the roll call is. */
   const refuse = (reason: string) => void hub.sheet(reason, [{ k: 'known', label: '知道了' }])

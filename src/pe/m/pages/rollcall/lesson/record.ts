@@ -1,80 +1,43 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import {
-  attendanceConfirmed,
-  attendanceKey,
-  attendanceScope,
-  type LessonAttendanceConfirmation,
-} from '../../../shell/lessons/attendance.ts'
+  type LessonCall,
+  type LessonCallWorld,
+  noteLessonCall,
+  standingCall,
+} from '../../../recording/lesson-call.ts'
+import { attendanceScope } from '../../../shell/lessons/attendance.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import { type Mark, type Marks, simpleMark } from '../marking/marks.ts'
 import type { SentRollCall } from '../records/message.ts'
 
-/** The roll call of a lesson that the computer has in its books. */
-export interface ConfirmedCall {
+/** The roll call that the lesson has, whichever page took it. */
+export interface NotedCall extends Pick<LessonCall, 'qid' | 'verdict'> {
   allPresent: boolean
   marks: Marks
 }
 
-type Hub = Pick<MHub, 'ownedKey' | 'receipt'>
-
-/**
- * Notes who was at the lesson, for the other pages of the lesson. They believe it only with the computer's
- * receipt, so it may be noted as soon as the roll call is on its way: most teachers go on before the answer.
- */
+/** Notes who was at the lesson, as this roll call has it. */
 export function noteAttendance(
-  { local }: Pick<Env, 'local'>,
+  env: Pick<Env, 'local'>,
   hub: Pick<MHub, 'ownedKey'>,
   lesson: LessonContext,
-  { qid, binding, payload }: SentRollCall,
+  sent: SentRollCall,
 ): void {
-  const { date, mode } = payload
   const { absent, late, leave } =
-    payload.mode === 'exceptions' ? payload : { absent: [], late: [], leave: [] }
-  const watching = leave.filter(({ kind }) => kind === '见习')
-  const confirmation = {
-    qid,
-    destination: binding.destination,
-    date,
-    mode,
-    makeup: [
-      ...absent.map(({ student_uid }) => ({ refKey: student_uid, kind: '缺勤' })),
-      ...watching.map(({ student_uid }) => ({ refKey: student_uid, kind: '见习' })),
-    ],
-    scope: attendanceScope(lesson),
-    attendance: {
-      absent,
-      late,
-      leave: leave.map(({ student_uid, kind }) => ({ student_uid, kind })),
-    },
-  }
-  const key = attendanceKey(lesson, hub)
-  const text = JSON.stringify(confirmation)
-  if (local.get(key) !== text) local.withRoom(() => local.set(key, text))
-  if (local.get(key) !== text) throw new Error('本节确认标记未能保存')
+    sent.payload.mode === 'exceptions' ? sent.payload : { absent: [], late: [], leave: [] }
+  const away = leave.map(({ student_uid, kind }) => ({ student_uid, kind }))
+  noteLessonCall(env, hub, lesson, sent, { absent, late, leave: away })
 }
 
-/** The lesson's roll call, once the computer has proven it; nothing for anything in doubt. */
-export function readConfirmed(
-  { local }: Pick<Env, 'local'>,
-  hub: Hub,
-  lesson: LessonContext,
-): ConfirmedCall | undefined {
-  try {
-    const stored = JSON.parse(local.get(attendanceKey(lesson, hub)) ?? 'null')
-    const { qid, destination, date, scope, mode, attendance } =
-      (stored as Partial<LessonAttendanceConfirmation> | null) ?? {}
-    if (!qid || !destination || date !== lesson.date) return undefined
-    if (scope !== undefined && scope !== attendanceScope(lesson)) return undefined
-    const sent = { qid, binding: { destination }, payload: { date } }
-    if (!attendanceConfirmed(sent, hub.receipt(qid))) return undefined
-    return { allPresent: mode === 'all-present', marks: marksOf(attendance) }
-  } catch {
-    return undefined
-  }
+export function readNoted(world: LessonCallWorld, lesson: LessonContext): NotedCall | undefined {
+  const call = standingCall(world, lesson)
+  if (!call || (call.scope !== undefined && call.scope !== attendanceScope(lesson))) return undefined
+  const { qid, verdict, mode } = call
+  return { qid, verdict, allPresent: mode === 'all-present', marks: marksOf(call) }
 }
 
-function marksOf(attendance: LessonAttendanceConfirmation['attendance'] | undefined): Marks {
+function marksOf({ attendance }: Partial<LessonCall>): Marks {
   const { absent = [], late = [], leave = [] } = attendance ?? {}
   const away = ({ kind }: { kind: string }): Mark => ({
     state: kind === '见习' ? '见习' : '请假',

@@ -44,7 +44,7 @@ function Heading({ session }: Pick<Props, 'session'>) {
     return (
       <div class="m-head rollcall-locked">
         <Icon name="lock" />
-        <h2>{session.confirmed.value ? '点名结果 · 不能再改' : '暂不能修改'}</h2>
+        <h2>{session.phase.value === 'confirmed' ? '点名结果 · 不能再改' : '暂不能修改'}</h2>
       </div>
     )
   }

@@ -58,6 +58,12 @@ export function draftIdOf(key: string, lesson?: LessonContext): string {
   return `rollcall:${key}${lesson ? `:lesson:${lesson.date}:${lesson.lessonIdentity}` : ''}`
 }
 
+/** The lesson of which `draftIdOf` made the id; nothing where that is a class's own. */
+export function lessonOfDraft(id: string): Pick<LessonContext, 'date' | 'lessonIdentity'> | undefined {
+  const [, date, lessonIdentity] = /:lesson:(\d{4}-\d{2}-\d{2}):(.*)$/s.exec(id) ?? []
+  return date && lessonIdentity ? { date, lessonIdentity } : undefined
+}
+
 /** Reads a stored draft for the present list of students; nothing when it is none. */
 export function restore(stored: unknown, pupils: readonly Pupil[]): Restored | undefined {
   const draft = asMap(stored)

@@ -1,4 +1,4 @@
-import type { SubmitMeta } from '../../../hub/records.ts'
+import type { ResubmitOptions, SubmitMeta } from '../../../hub/records.ts'
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
 import { countStates, type Marks, type Pupil, stateOf } from '../marking/marks.ts'
 
@@ -59,6 +59,16 @@ export function rollCallMessage({ pupils, marks, ...head }: RollCallOf, qid: str
   }
   const total = pupils.length
   return { ...same, mode: 'exceptions', total, rosterUids, absent, late, leave, submission_id: qid }
+}
+
+/** The roll call with its number, as it stands in its draft before it is first handed over. */
+export function numbered(number: ResubmitOptions, call: RollCallOf): SentRollCall {
+  return {
+    ...number,
+    payload: rollCallMessage(call, number.qid),
+    meta: logEntry(call),
+    notEnqueued: false,
+  }
 }
 
 /** What the phone's own list of the week says of it. */

@@ -113,7 +113,7 @@ export function createSending(deps: Deps): Sending {
       return
     }
     turnedAt = env.clock.monotonic()
-    work.readConfirmation()
+    work.readNoted()
     if (trouble) say('warn', trouble)
     else say('ok', '电脑已保存这次点名，可以点下一个班了')
   }

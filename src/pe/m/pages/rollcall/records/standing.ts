@@ -13,9 +13,13 @@ import type { Work } from './work.ts'
 
 /**
  * Where the roll call on the screen is: being taken; on the phone without having reached the outbox; on its way
- * to the computer; a lesson's, and in the computer's books; or left behind by an earlier version.
+ * to the computer; a lesson's, and signed in as a line-up or in the computer's books; or left behind by an earlier
+ * version.
  */
-export type Phase = 'marking' | 'unsent' | Verdict | 'confirmed' | 'legacy'
+export type Phase = 'marking' | 'unsent' | Verdict | 'signed-in' | 'confirmed' | 'legacy'
+
+/** The lesson has its roll call. */
+const isDone = (phase: Phase) => phase === 'signed-in' || phase === 'confirmed'
 
 /** How the roll call on the screen stands, and what the teacher can do with it. */
 export interface Standing {
@@ -58,19 +62,15 @@ export function followStanding(deps: Deps): Standing {
   const phase = computed((): Phase => {
     news.value
     const { submission } = work.now.value
-    if (work.confirmed.value) return 'confirmed'
-    if (work.legacy.value) return 'legacy'
-    if (!submission) return 'marking'
-    return handOver.has(submission) ? verdict(submission) : 'unsent'
+    const noted = work.noted.value
+    if (submission) return handOver.has(submission) ? verdict(submission) : 'unsent'
+    if (noted) return noted.verdict === 'committed' ? 'confirmed' : 'signed-in'
+    return work.legacy.value ? 'legacy' : 'marking'
   })
   const missed = computed(() => over.value && phase.value === 'marking')
   const closed = computed(
     () =>
-      phase.value === 'legacy' ||
-      phase.value === 'confirmed' ||
-      lesson.lost ||
-      missed.value ||
-      blocked.value !== '',
+      phase.value === 'legacy' || isDone(phase.value) || lesson.lost || missed.value || blocked.value !== '',
   )
   /** What an earlier day means for the marks. Whoever is further down the list never sees the page's head. */
   const dayText = computed(() => {
@@ -79,7 +79,7 @@ export function followStanding(deps: Deps): Standing {
     return work.notice.value.startsWith(text) ? text : ''
   })
   return {
-    marks: computed(() => work.confirmed.value?.marks ?? work.now.value.marks),
+    marks: computed(() => (isDone(phase.value) && work.noted.value?.marks) || work.now.value.marks),
     phase,
     locked: computed(() => closed.value || phase.value !== 'marking'),
     closed,
@@ -133,6 +133,8 @@ export function phaseText(phase: Phase): string {
   switch (phase) {
     case 'confirmed':
       return '电脑已确认'
+    case 'signed-in':
+      return '已在队列签到 · 待电脑确认'
     case 'marking':
     case 'legacy':
       return '待提交 · 默认到齐，尚未确认'
@@ -150,6 +152,8 @@ export function lessonText(phase: Phase, allPresent = false): string {
   switch (phase) {
     case 'confirmed':
       return allPresent ? '本节已确认全到。' : '本节点名已由电脑确认。'
+    case 'signed-in':
+      return '本节已在队列签到，不用再点名。'
     case 'marking':
     case 'legacy':
       return '本节尚未提交点名；默认到齐只是待确认名单。'
@@ -168,6 +172,8 @@ export function buttonText(phase: Phase, count: number): { label: string; hint: 
   switch (phase) {
     case 'confirmed':
       return words('本节点名已确认', '电脑已确认')
+    case 'signed-in':
+      return words('本节已在队列签到', '不用再点名')
     case 'legacy':
       return words('有一份旧点名待处理', '还没提交')
     case 'marking':

@@ -6,7 +6,7 @@ import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { PageLesson } from '../lesson/lesson.ts'
 import type { Pupil } from '../marking/marks.ts'
 import type { RollCall } from './draft.ts'
-import { type CalledClass, identityFault, logEntry, rollCallMessage, type SentRollCall } from './message.ts'
+import { type CalledClass, identityFault, numbered } from './message.ts'
 import type { Sending } from './sending.ts'
 import { OTHER_COMPUTER, type Phase } from './standing.ts'
 import type { Work } from './work.ts'
@@ -42,26 +42,18 @@ export function createSubmit(deps: Deps): () => void {
     return identityFault(pupils)
   }
 
-  const numbered = (): SentRollCall => {
-    const { date, marks } = work.now.peek()
-    const call = { date, ...place, pupils, marks }
-    const number = handOver.number()
-    return {
-      ...number,
-      payload: rollCallMessage(call, number.qid),
-      meta: logEntry(call),
-      notEnqueued: false,
-    }
-  }
-
   const sendMarks = () => {
     const reason = refusal()
-    if (reason) deps.say('warn', reason)
-    else if (deps.change({ submission: numbered() })) void sending.send()
+    if (reason) return deps.say('warn', reason)
+    const { date, marks } = work.now.peek()
+    const submission = numbered(handOver.number(), { date, ...place, pupils, marks })
+    if (deps.change({ submission })) void sending.send()
   }
 
   return () => {
     if (!life.holds() || sending.busy.peek() || sending.justTurned()) return
+    // The line-up may have been signed in since the page was shown.
+    work.readNoted()
     const now = phase.peek()
     if (now === 'marking') sendMarks()
     else if (now === 'unsent') void sending.send()

@@ -1,6 +1,7 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
+import { standingCall } from '../../../recording/lesson-call.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { ReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
@@ -8,13 +9,13 @@ import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LeaveClosing } from '../leave/closing.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
-import { restore } from './draft.ts'
+import { lessonOfDraft, restore } from './draft.ts'
 import type { SentRollCall } from './message.ts'
 import type { Work } from './work.ts'
 
 interface Deps {
   env: Pick<Env, 'local' | 'clock'>
-  hub: Pick<MHub, 'localDate'>
+  hub: Pick<MHub, 'localDate' | 'ownedKey' | 'receipt'>
   drafts: FormDrafts
   life: PageLife
   work: Pick<Work, 'draft'>
@@ -46,17 +47,21 @@ export function tidySoon(deps: Deps): void {
  * Looks through the roll calls of earlier days, whose pages may never open again: a lesson's does not. What could not
  * be handed over then is handed over now, and what the computer has in its books goes.
  */
-function tidyCalls({ env, hub, drafts, work, handOver, ledger, verdict }: Deps): void {
+function tidyCalls({ env, hub, drafts, work, handOver, ledger, leaves, verdict }: Deps): void {
   const { kind, id: onScreen, scope } = work.draft
   for (const id of draftIds(env, drafts, { kind, scope })) {
-    const call = id === onScreen ? null : restore(drafts.read(kind, id, scope), [])?.call.submission
-    if (!call || call.payload.date >= hub.localDate()) continue
-    if (verdict(call) === 'committed') drafts.clear(kind, id, scope)
-    else if (!handOver.has(call)) {
+    const draft = id === onScreen ? undefined : restore(drafts.read(kind, id, scope), [])?.call
+    if (!draft || draft.date >= hub.localDate()) continue
+    const { submission: call } = draft
+    const lesson = lessonOfDraft(id)
+    const now = call ? verdict(call) : lesson && standingCall({ env, hub, handOver }, lesson)?.verdict
+    if (call && now !== 'failed') {
       handOver
         .give('rollcall', call, { meta: call.meta })
         .then(() => ledger.record(call))
+        .then(leaves.paint)
         .catch(() => undefined)
     }
+    if (now === 'committed') drafts.clear(kind, id, scope)
   }
 }

@@ -3,9 +3,10 @@ import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { type DraftedState, openDraft, putAside } from '../../../recording/drafted-state.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
-import { type ConfirmedCall, readConfirmed } from '../lesson/record.ts'
+import { type NotedCall, readNoted } from '../lesson/record.ts'
 import { NO_MARKS, type Pupil } from '../marking/marks.ts'
 import { draftIdOf, draftOf, noticeOf, type Restored, type RollCall, restore } from './draft.ts'
 
@@ -16,14 +17,14 @@ export interface Work extends DraftedState<RollCall> {
   readonly notice: Signal<string>
   /** An earlier version of the page left it behind, and the computer may have it already. */
   readonly legacy: ReadonlySignal<boolean>
-  /** The lesson's roll call, once the computer has it in its books. */
-  readonly confirmed: ReadonlySignal<ConfirmedCall | undefined>
+  /** The roll call that the lesson has already: sent from here, or signed in as a line-up. */
+  readonly noted: ReadonlySignal<NotedCall | undefined>
   /** Whether the phone has a draft of it. Without one nothing was begun. */
   isKept(): boolean
   /** Begins the next roll call. False: this one could not be cleared, and stays. */
   startAnew(): boolean
-  /** Looks whether the lesson's roll call is confirmed by now. */
-  readConfirmation(): void
+  /** Looks how far that one is by now. */
+  readNoted(): void
   /** Puts aside what an earlier version left behind. */
   dropLegacy(): void
 }
@@ -33,15 +34,16 @@ interface Deps {
   hub: Pick<MHub, 'localDate' | 'ownedKey' | 'receipt'>
   drafts: FormDrafts
   life: PageLife
+  handOver: HandOver
   rosterKey: string
   pupils: readonly Pupil[]
   lesson: LessonContext | undefined
 }
 
-export function openWork({ env, hub, drafts, life, rosterKey, pupils, lesson }: Deps): Work {
+export function openWork(deps: Deps): Work {
+  const { env, hub, drafts, life, handOver, rosterKey, pupils, lesson } = deps
   const draft = { kind: 'rollcall', id: draftIdOf(rosterKey, lesson), scope: life.binding.formScope }
   const fresh = (): RollCall => ({ date: lesson?.date ?? hub.localDate(), marks: NO_MARKS, submission: null })
-  const confirmation = () => lesson && readConfirmed(env, hub, lesson)
 
   let found: Restored | undefined
   const state = openDraft<RollCall>(env, drafts, {
@@ -55,7 +57,7 @@ export function openWork({ env, hub, drafts, life, rosterKey, pupils, lesson }: 
   })
   const notice = signal(noticeOf(found, state.movedAside, hub.localDate()))
   const legacy = signal(found?.legacy === true)
-  const confirmed = signal(confirmation())
+  const noted = signal(lesson && readNoted({ env, hub, handOver }, lesson))
 
   const startAnew = () => {
     if (!state.finish(fresh())) return false
@@ -69,11 +71,13 @@ export function openWork({ env, hub, drafts, life, rosterKey, pupils, lesson }: 
     draft,
     notice,
     legacy,
-    confirmed,
+    noted,
     isKept: () => drafts.read(draft.kind, draft.id, draft.scope) !== null,
     startAnew,
-    readConfirmation() {
-      confirmed.value = confirmation()
+    readNoted() {
+      if (!lesson || !life.holds()) return
+      const [before, now] = [noted.peek(), readNoted({ env, hub, handOver }, lesson)]
+      if (before?.qid !== now?.qid || before?.verdict !== now?.verdict) noted.value = now
     },
     dropLegacy() {
       if (!life.holds() || !legacy.peek()) return
