@@ -1,6 +1,7 @@
 import encodeQR from 'qr'
 import { expect, test } from 'vitest'
 import type { MHub } from '../../src/pe/m/hub/mhub-api.ts'
+import { defaultOwner, otherTeacher } from '../../stand-ins/owners.ts'
 import { openPairedPhone } from '../support/pairing.ts'
 import { openPhone, type Phone } from '../support/phone.ts'
 
@@ -114,7 +115,7 @@ test('a roll call refused while the phone was away does not keep it from pairing
   await page.getByText('有 1 条记录电脑没收下：课次已取消').waitFor()
 })
 
-test('the teacher has signed out at the computer: the class is still there, beside it and outdoors', async () => {
+test('nobody, then a colleague is signed in at the computer: the class is still there, beside it and outdoors', async () => {
   const phone = await openPairedPhone({ as: 'app' })
   const { page, computer, app } = phone
   computer.control.signIn(null)
@@ -128,8 +129,16 @@ test('the teacher has signed out at the computer: the class is still there, besi
       .waitFor()
   }
   await callClass('五年级3班&cid=c503')
+  computer.control.signIn(otherTeacher)
+  await callClass('七年级2班&cid=c702')
+  const inReach = app.network
   app.network = { addresses: [], hosts: {} }
   await callClass('九年级1班&cid=c901')
+  app.network = inReach
+  computer.control.signIn(defaultOwner)
+  expect(computer.received()).toEqual([])
+  await page.reload()
+  await expect.poll(() => computer.received(), { timeout: 30_000 }).toHaveLength(3)
 })
 
 test('records from before a new code: a plain browser lists them, and says that only the computer can take them', async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openPairedPhone } from '../support/pairing.ts'
+import { openPairedPhone, pasteComputerAddress } from '../support/pairing.ts'
 import { openPhone, type Phone } from '../support/phone.ts'
 import { photoOf, pick, sizeOf } from '../support/photos.ts'
 
@@ -99,7 +99,7 @@ test('five records made out of reach are listed, arrive once each, and leave no 
 
 test('without a computer, with a text file, and on a full phone, nothing is lost or called sent', async () => {
   const phone = await openPhone({ as: 'app' })
-  const { page, app } = phone
+  const { page, app, computer } = phone
   await phone.open('snap.html')
   const text = { name: 'a.txt', mimeType: 'text/plain', buffer: Buffer.from('no picture') }
   const photo = await photoOf(page, 1600, 1200)
@@ -145,6 +145,25 @@ test('without a computer, with a text file, and on a full phone, nothing is lost
   expect(await button(page, '查询电脑回执').count()).toBe(0)
   await page.reload()
   expect(await page.getByLabel('听课点评或备注').inputValue()).toBe('分组清楚')
+
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('ballast-')) localStorage.removeItem(key)
+  })
+  await phone.open('connection.html')
+  await pasteComputerAddress(phone)
+  expect(await page.getByText('其它配对的旧资料').count()).toBe(0)
+  for (const [at, [address, name]] of (
+    [
+      ['snap.html', '保存并提交'],
+      ['note.html', '提交班级记录'],
+      ['todo.html#list', '提交 1 条'],
+      ['listen.html', '提交听课记录'],
+    ] as const
+  ).entries()) {
+    await phone.open(address)
+    await button(page, name).tap()
+    await expect.poll(() => computer.received(), ARRIVAL).toHaveLength(at + 1)
+  }
 })
 
 test('a drafted snap is still there when a student has joined the class', async () => {

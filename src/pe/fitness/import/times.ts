@@ -1,6 +1,6 @@
 import { smartNumToMs } from '../clock-text.ts'
 import { type ItemKey, MS_LOOKUP_ITEMS } from '../items.ts'
-import { num, numNormalize } from '../sheets/cell-text.ts'
+import { num, numNormalize, strip } from '../sheets/cell-text.ts'
 
 /** For middle-distance times, where "4" is four minutes and "1.3" is 1 min 30 s. */
 export const DASH_MIN = Object.freeze({ dashMin: true })
@@ -28,7 +28,15 @@ export function parseTimeToMs(entry: unknown, options?: { dashMin?: boolean } | 
 
 /** A cell as a result in its item's storage unit, or null. */
 export function readResult(item: ItemKey, cell: unknown): number | null {
-  return MS_LOOKUP_ITEMS.has(item) ? parseTimeToMs(cell, DASH_MIN) : num(cell)
+  if (MS_LOOKUP_ITEMS.has(item)) return parseTimeToMs(cell, DASH_MIN)
+  return num(cell) ?? (item === 'run_50m_s' ? handTimedSeconds(cell) : null)
+}
+
+/** As people write down what a watch in the hand shows: `7"9`, `8″05` or `8.5秒`. */
+function handTimedSeconds(cell: unknown): number | null {
+  const text = numNormalize(strip(cell)).replace(/″|”|秒|''|′′/g, '"')
+  const [, seconds, part = '0'] = /^(\d+)(?:[."](\d{1,2}))?"?$/.exec(text) ?? []
+  return seconds === undefined ? null : num(`${seconds}.${part}`)
 }
 
 function dashMinuteMs(text: string): number | null {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { defaultOwner, otherTeacher } from '../../../../stand-ins/owners.ts'
 import { signedIn } from '../../../kit/env/test-env.ts'
-import { openAnyPage } from '../recording/testing/open-recording.ts'
+import { openAnyPage, openRecording, pairedPhone } from '../recording/testing/open-recording.ts'
 import type { Payload } from './records.ts'
 import { hubPhone } from './testing/hub-phone.ts'
 import { note } from './testing/note.ts'
@@ -147,6 +147,55 @@ test('another teacher in the middle of a send: nothing goes under the wrong name
   expect(computer.inbox.records()).toHaveLength(1)
 })
 
+/** What leaves the phone while somebody else, or nobody, is signed in at its computer. */
+function postsToOthers({ computer }: World): unknown[] {
+  const { answer } = computer
+  const astray: unknown[] = []
+  computer.answer = (call) => {
+    if (call.method === 'POST' && computer.owner !== defaultOwner) astray.push(call.data)
+    return answer(call)
+  }
+  return astray
+}
+
+test.each(['sends', 'reads the roster'])(
+  'put into the pocket while it %s, the phone gives a colleague nothing, and all leaves in the end',
+  async (work) => {
+    for (let ms = 50; ms < 800; ms += 100) {
+      const world = await pairedPhone()
+      const { phone, computer } = world
+      const astray = postsToOthers(world)
+      const open = async () => {
+        const page = await openRecording(world, 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503')
+        page.parts.hub.mountChrome()
+        return page
+      }
+      const { tab, parts } = await open()
+      const { hub } = parts
+      await phone.clock.advance(20_000)
+      phone.network.trouble = () => ({ reply: 150 })
+      void hub.submit('class_note', note('放进口袋'), null, undefined, work !== 'sends')
+      if (work !== 'sends') void hub.getConfig(true).catch(() => undefined)
+      await phone.clock.advance(ms)
+      tab.hide()
+      computer.owner = otherTeacher
+      phone.clock.setWall(phone.clock.now() + 40 * 60_000)
+      tab.show()
+      void hub.submit('class_note', note('拿出来'))
+      await phone.clock.advance(20_000)
+      tab.close()
+
+      const next = await open()
+      void next.parts.hub.submit('class_note', note('重新打开'))
+      await phone.clock.advance(20_000)
+      expect([ms, astray]).toEqual([ms, []])
+      computer.owner = defaultOwner
+      await phone.clock.advance(60_000)
+      expect([ms, computer.inbox.records().length, next.parts.hub.queueCount()]).toEqual([ms, 3, 0])
+    }
+  },
+)
+
 test('an open page outlives a new code and a colleague at the computer: nothing goes astray, all leaves in the end', async () => {
   const world = hubPhone()
   const { phone, run, computer } = world
@@ -155,12 +204,7 @@ test('an open page outlives a new code and a colleague at the computer: nothing 
   const { tab, parts } = await openAnyPage(world, 'https://localhost/pe/m/class.html')
   const { hub, life } = parts
   hub.mountChrome()
-  const { answer } = computer
-  const astray: unknown[] = []
-  computer.answer = (call) => {
-    if (call.method === 'POST' && computer.owner !== defaultOwner) astray.push(call.data)
-    return answer(call)
-  }
+  const astray = postsToOthers(world)
 
   let saved = 0
   /** Saves a record under the binding that the page was opened with, and tells how things stand afterwards. */
@@ -181,7 +225,7 @@ test('an open page outlives a new code and a colleague at the computer: nothing 
   computer.owner = otherTeacher
   expect(await record()).toEqual(['auth', 2])
   phone.network.trouble = () => ({ request: 'failed' })
-  expect(await record()).toEqual(['offline', 3])
+  expect(await record()).toEqual(['cached', 3])
   phone.network.trouble = () => undefined
   tab.setOnline(true)
   expect(await record()).toEqual(['auth', 4])

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { otherTeacher } from '../../../../../stand-ins/owners.ts'
 import { hubPhone } from '../testing/hub-phone.ts'
 
 test('without the computer a page works from its last copy, and without a pairing from the own roster', async () => {
@@ -26,39 +27,45 @@ test('without the computer a page works from its last copy, and without a pairin
   await expect(run(later.config.getConfig(true))).rejects.toMatchObject({ unreachable: true })
 })
 
-test('a computer that refuses the teacher takes its copies with it, until it is good again', async () => {
+test('a computer that refuses the phone takes its copies with it, until it is good again', async () => {
   const { pair, run, open, computer } = hubPhone()
   await pair()
   const { hub } = open()
   await run(hub.account.verifyNativeAccount())
   expect(hub.config.cached()).not.toBeNull()
-  const { owner } = computer
-  computer.owner = { accountId: 'a1', workspaceId: 's2' }
+  const { answer } = computer
+  computer.answer = async (call) => (call.url.includes('/hello?') ? answer(call) : { status: 401, data: {} })
   expect(await run(hub.config.getConfig())).toMatchObject({ __local: true })
   expect([hub.connection.now().mode, hub.config.cached()]).toEqual(['auth', null])
-  computer.owner = owner
+  computer.answer = answer
   await run(hub.config.getConfig())
   expect([hub.connection.now().mode, hub.config.cached()?.ok]).toEqual(['connected', true])
 })
 
-test('a computer from which the teacher has signed out leaves the phone its roster, near it and away', async () => {
-  const { pair, run, phone, open, computer } = hubPhone()
-  await pair()
-  computer.owner = null
-  const roster = async () => {
+test.each([
+  ['nobody', null, 'computer-account', { computerAccountRequired: true }],
+  ['a colleague', otherTeacher, 'auth', { ownerMismatch: true }],
+])(
+  'a computer at which %s is signed in leaves the phone its roster, near it and away',
+  async (_, owner, mode, flags) => {
+    const { pair, run, phone, open, computer } = hubPhone()
+    await pair()
+    computer.owner = owner
+    const roster = async () => {
+      const { hub } = open()
+      await run(hub.account.verifyNativeAccount())
+      const { students } = await run(hub.config.getConfig())
+      return [students?.length, hub.config.localOnly, hub.connection.now().mode]
+    }
+    const all = computer.school.students.length
+    expect(await roster()).toEqual([all, false, mode])
     const { hub } = open()
     await run(hub.account.verifyNativeAccount())
-    const { students } = await run(hub.config.getConfig())
-    return [students?.length, hub.config.localOnly, hub.connection.now().mode]
-  }
-  const all = computer.school.students.length
-  expect(await roster()).toEqual([all, false, 'computer-account'])
-  const { hub } = open()
-  await run(hub.account.verifyNativeAccount())
-  await expect(run(hub.config.getConfig(true))).rejects.toMatchObject({ computerAccountRequired: true })
-  phone.network.trouble = () => ({ request: 'failed' })
-  expect(await roster()).toEqual([all, false, 'cached'])
-})
+    await expect(run(hub.config.getConfig(true))).rejects.toMatchObject(flags)
+    phone.network.trouble = () => ({ request: 'failed' })
+    expect(await roster()).toEqual([all, false, 'cached'])
+  },
+)
 
 test('whoever asks while the computer is being asked gets the same answer', async () => {
   const { pair, run, open, phone } = hubPhone()

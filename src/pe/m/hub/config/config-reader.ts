@@ -9,7 +9,7 @@ import { readLocalRoster } from './local-roster.ts'
 import type { ConfigReader } from './services.ts'
 
 const HOME_RELOADED_KEY = 'pe-m-home-config-reloaded.v1'
-/** Within this time nobody else has signed in at a computer that has said whose it is. */
+/** Within this time of the question nobody else has signed in at a computer that has said whose it is. */
 const OWNER_HOLDS_MS = 10_000
 
 type Deps = Pick<
@@ -37,8 +37,12 @@ export function createConfigReader(
   let localOnly = false
   /** The page has had its computer's roster: its work is bound to that computer, whatever this one says later. */
   let hasRoster = false
-  let ownerHeardAt = Number.NEGATIVE_INFINITY
+  /** When the computer was last asked whose it is and named this teacher, who has not been away since. */
+  let ownerAskedAt: number | undefined
+  let absences = 0
   hub.bus.on('scopeChanged', ({ reason }) => {
+    ownerAskedAt = undefined
+    absences += 1
     if (reason === 'masked') return
     localOnly = false
     hasRoster = false
@@ -65,10 +69,12 @@ export function createConfigReader(
 
   const verifiedAndReady = () => hub.epochs.verified && hub.witnesses.ready()
 
-  const read = async (operation: PairOperation) => {
-    const config = await hub.live.readConfig(operation)
-    ownerHeardAt = env.clock.now()
-    return config
+  /** An answer that was waiting while the phone lay in a pocket says nothing of who is at the computer now. */
+  const hearOwner = async <T>(question: () => Promise<T>): Promise<T> => {
+    const [asked, before] = [env.clock.now(), absences]
+    const answer = await question()
+    if (absences === before) ownerAskedAt = asked
+    return answer
   }
 
   /** Whoever asks while a read for the same teacher and computer is under way gets its outcome. */
@@ -76,7 +82,7 @@ export function createConfigReader(
     if (reading && hub.epochs.holds(reading.operation)) return reading.result
     const mine = {
       operation,
-      result: read(operation).finally(() => {
+      result: hearOwner(() => hub.live.readConfig(operation)).finally(() => {
         if (reading === mine) reading = undefined
       }),
     }
@@ -87,28 +93,26 @@ export function createConfigReader(
   /** What follows when the computer refuses this teacher or phone; false when it has not. */
   const takeRefusal = ({ ownerMismatch, auth }: HubErrorFlags): boolean => {
     if (!ownerMismatch && !(auth && hub.pairs.token())) return false
-    // That is how a lost phone is shut out.
-    cache.refuse()
+    // That is how a lost phone is shut out. A colleague who has signed in there takes nobody's roster.
+    if (auth) cache.refuse()
     hub.connection.set('auth')
     return true
   }
 
   const afterFailure = async (error: unknown, force: boolean, operation: PairOperation) => {
     await hub.epochs.confirm(operation)
-    const inApp = hub.surroundings.insideApp()
     const flags = errorFlags(error)
     if (flags.storageBindingPending || flags.storageBindingUnavailable) throw error
-    if (!takeRefusal(flags)) {
-      if (!hub.pairs.token() && !flags.computerAccountRequired) {
-        hub.connection.set('local')
-        return localConfig()
-      }
-      const copy = force ? null : takeCopy()
-      const unreached = copy ? 'cached' : 'offline'
-      hub.connection.set(flags.computerAccountRequired ? 'computer-account' : unreached)
-      if (copy) return copy
+    const refused = takeRefusal(flags)
+    if (!refused && !hub.pairs.token() && !flags.computerAccountRequired) {
+      hub.connection.set('local')
+      return localConfig()
     }
-    if (!inApp || force || hasRoster) throw error
+    const copy = force ? null : takeCopy()
+    const unreached = copy ? 'cached' : 'offline'
+    if (!refused) hub.connection.set(flags.computerAccountRequired ? 'computer-account' : unreached)
+    if (copy) return copy
+    if (!hub.surroundings.insideApp() || force || hasRoster) throw error
     return localConfig()
   }
 
@@ -162,11 +166,10 @@ export function createConfigReader(
       await hub.transport.ensureNetworkPairVerified()
       await hub.epochs.confirm(operation)
       const computer = hub.surroundings.insideApp() ? hub.pairs.computer() : null
-      const age = env.clock.now() - ownerHeardAt
+      const age = env.clock.now() - (ownerAskedAt ?? Number.NEGATIVE_INFINITY)
       if (!computer || (!anew && age >= 0 && age < OWNER_HOLDS_MS)) return
       try {
-        await hub.trust.trustedOwner(computer, operation.scope)
-        ownerHeardAt = env.clock.now()
+        await hearOwner(() => hub.trust.trustedOwner(computer, operation.scope))
       } catch (error) {
         await hub.epochs.confirm(operation)
         const flags = errorFlags(error)
@@ -174,6 +177,13 @@ export function createConfigReader(
         throw error
       }
       await hub.epochs.confirm(operation)
+      // She was away before the answer came.
+      if (ownerAskedAt === undefined) await reader.confirmOwner(operation)
+    },
+
+    requireOwner() {
+      if (ownerAskedAt !== undefined || !hub.surroundings.insideApp()) return
+      throw new HubError('离开期间电脑上的教师账号可能已切换，请重试；原件仍保留', { unreachable: true })
     },
 
     homeInitial() {

@@ -16,6 +16,8 @@ export function createActivityLog(env: Pick<Env, 'local' | 'clock'>, hub: Deps):
     if (!Array.isArray(entries)) throw new Error('The activity log is no list')
     return entries
   }
+  const write = (entries: readonly LogEntry[]) =>
+    env.local.set(hub.scope.ownedKey(KEY), JSON.stringify(entries.slice(-MOST_ENTRIES)))
   return {
     add(type, { cls = '', n, label = '', qid = '', destination = '', day = '' } = {}) {
       try {
@@ -29,9 +31,17 @@ export function createActivityLog(env: Pick<Env, 'local' | 'clock'>, hub: Deps):
           destination,
           day: /^\d{4}-\d{2}-\d{2}$/.test(day) ? day : '',
         }
-        env.local.set(hub.scope.ownedKey(KEY), JSON.stringify([...read(), entry].slice(-MOST_ENTRIES)))
+        write([...read(), entry])
       } catch {
         // The record that it tells of is safe; the log is only a reminder.
+      }
+    },
+
+    forget(qid) {
+      try {
+        write(read().filter((entry) => entry.qid !== qid))
+      } catch {
+        // The entry leaves by itself after some days.
       }
     },
 

@@ -8,7 +8,7 @@ const TAKEN = '这条电脑已经收到或已入账，不能删除；需要更�
 const LEAVING = '这条记录正在发送，请稍后再试；原件仍保留'
 const ELSEWHERE = '这条记录可能已在原来的电脑里，请连回原电脑后再删除；原件仍保留'
 
-type Deps = Pick<HubServices, 'connection' | 'locks' | 'outbox' | 'receipts' | 'refresh' | 'bus'>
+type Deps = Pick<HubServices, 'connection' | 'locks' | 'outbox' | 'receipts' | 'refresh' | 'log' | 'bus'>
 
 /** Deletes a class test that never reached the computer; a refused one may be withdrawn as well. */
 export async function discardClassscore(hub: Deps, qid: string): Promise<boolean> {
@@ -98,6 +98,7 @@ function remove(hub: Deps, qid: string, type: string, guard: LockGuard): boolean
   if (hub.outbox.find(qid)?.type !== type) return false
   hub.outbox.change(qid, undefined, guard)
   if (hub.receipts.peek(qid)?.state === 'failed') hub.bus.send('withdrawn', { qid })
+  else hub.log.forget(qid)
   return true
 }
 

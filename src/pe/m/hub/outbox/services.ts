@@ -161,6 +161,8 @@ export interface RecordContexts {
 
 export interface ActivityLog {
   add(type: string, meta?: SubmitMeta & { qid?: string; destination?: string }): void
+  /** Drops the entry of a record that nobody has any more. */
+  forget(qid: string): void
   /** The last six days, or the calendar week, newest first. */
   week(type?: string, options?: { calendarWeek?: boolean }): LogEntry[]
 }

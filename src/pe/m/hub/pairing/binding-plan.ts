@@ -90,9 +90,11 @@ function hasWorkHere(input: PlanInput, stored: readonly StoredValue[]): boolean 
 
 function hasWorkElsewhere(input: PlanInput, stored: readonly StoredValue[]): boolean {
   const scopeText = JSON.stringify(input.scope)
-  const formScope = formScopeOf(input)
+  // What was begun without a computer belongs to no other pairing.
+  const known = [input.ownTarget, 'local'].map((target) => JSON.stringify([input.scope, target]))
   const drafts = [...input.texts.keys()].some(
-    (key) => key.startsWith(DRAFT_PREFIX) && key.includes(scopeText) && !key.includes(formScope),
+    (key) =>
+      key.startsWith(DRAFT_PREFIX) && key.includes(scopeText) && !known.some((scope) => key.includes(scope)),
   )
   return drafts || stored.some(({ value }) => ![input.ownTarget, 'local'].includes(value.destination))
 }

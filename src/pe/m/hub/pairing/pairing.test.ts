@@ -122,9 +122,11 @@ test.each([
   expect(computer.inbox.records()).toHaveLength(1)
 })
 
-test('another computer gets nothing that was meant for the first', async () => {
+test('the first computer is told of no other pairing, and another one gets nothing that was meant for it', async () => {
   const { pair, run, phone, computer } = hubPhone()
+  phone.storage.set('pe-m-form-draft:todo:["[\\"a1\\",\\"s1\\"]","local"]:default', '{"items":[]}')
   const { hub, pill } = await pair()
+  expect(pill.text).not.toContain('其它配对的旧资料')
   phone.network.trouble = () => ({ request: 'failed' })
   await run(hub.submission.submit('class_note', note('给第一台')))
   phone.network.trouble = () => undefined

@@ -23,10 +23,12 @@ export function createSession(deps: SentFormDeps) {
   const { env, life } = deps
   const query = env.page.address().searchParams
   const place = classOf(life.config, query)
+  const idOf = (cls: string, { key }: NoteKind) => `note:${cls || 'all'}:${key}`
   const open = (kind: NoteKind) =>
     openSentForm(deps, {
       type: 'class_note',
-      id: `note:${place.classId || place.className || 'all'}:${kind.key}`,
+      id: idOf(place.classId || place.className, kind),
+      unpairedId: place.classId && !place.className ? null : idOf(place.className, kind),
       read: (draft) => ({ values: readValues(kind, draft, place, localDate(env.clock)) }),
       payload: ({ values }, day) => noteMessage(kind, values, place, day),
       texts: TEXTS,

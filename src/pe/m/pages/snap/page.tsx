@@ -34,7 +34,7 @@ export const SnapPage = ({ session, life, address, token }: PageProps) => (
     {session.place.warning && <Notice tone="warn">{session.place.warning}</Notice>}
     <Photo session={session} />
     <Details session={session} />
-    <p class="m-muted">先存本机，提交后交给配对电脑；未配对草稿不会自动迁移。</p>
+    <p class="m-muted">先存本机，提交后交给配对电脑；配对前留下的草稿，连接后在同名班级里继续。</p>
   </PageFrame>
 )
 

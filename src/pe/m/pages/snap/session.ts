@@ -14,6 +14,7 @@ export function createSession(deps: FormDeps & { makePhoto: MakePhoto }) {
   const form = openForm(deps, {
     type: 'snap',
     id: place.draftId,
+    unpairedId: place.unpairedId,
     restMs: PHOTO_DRAFT_REST_MS,
     read: (draft) => readSnap(draft, place),
     payload: (snap, day) => snapMessage(snap, place, day),

@@ -28,6 +28,7 @@ export interface SnapClass {
   classId: string
   students: readonly Candidate[]
   draftId: string
+  unpairedId: string | null
   /** Why the photo will belong to no class. */
   warning: string
 }
@@ -39,7 +40,14 @@ export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
     const named = asked.id || asked.name
     const why = named ? '当前班级无法核对，请返回首页重新选择；' : '尚未选择班级；'
     const draftId = `snap:unassigned:${named || 'general'}`
-    return { className: '', classId: '', students: [], draftId, warning: `${why}仍可保存不关联学生的照片。` }
+    return {
+      className: '',
+      classId: '',
+      students: [],
+      draftId,
+      unpairedId: named ? null : draftId,
+      warning: `${why}仍可保存不关联学生的照片。`,
+    }
   }
   const likeness = likenessIn(students)
   return {
@@ -51,6 +59,7 @@ export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
       return { uid: textOf(student.student_uid || student.id), name, label }
     }),
     draftId: choice.id ? `snap:id:${choice.id}` : `snap:${choice.name}`,
+    unpairedId: `snap:${choice.name}`,
     warning: '',
   }
 }

@@ -16,6 +16,7 @@ import { followDay } from '../day.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 import { createHandOver, type HandOver } from '../sending/hand-over.ts'
 import { openTypedDraft } from './typed-draft.ts'
+import { moveUnpairedDraft } from './unpaired-draft.ts'
 
 /** How long the keys rest before a draft with photos is written. */
 export const PHOTO_DRAFT_REST_MS = 300
@@ -31,6 +32,8 @@ export interface FormPlan<Fields> {
   /** The kind of its draft and the type of its record. */
   type: MessageType
   id: string
+  /** The draft's id on a phone without a computer, if it is another one; null where nothing there belongs to this form. */
+  unpairedId?: string | null
   restMs?: number
   /** The fields of a stored draft, or of an empty one, as they stand today. They are stored as they are. */
   read(draft: Stored): Fields
@@ -74,13 +77,19 @@ interface State<Fields> {
 export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<Fields>): Form<Fields> {
   const { env, hub, drafts, life } = deps
   const handOver = createHandOver(env, { hub, life })
+  const place = { kind: plan.type, id: plan.id, scope: life.binding.formScope }
+  const { unpairedId = plan.id } = plan
+  if (unpairedId !== null) {
+    const untouched = JSON.stringify(plan.read({}))
+    const isEmpty = (stored: unknown) =>
+      !textOf(fieldsOf(stored)['qid']) && JSON.stringify(plan.read(fieldsOf(stored))) === untouched
+    moveUnpairedDraft(drafts, place, unpairedId, isEmpty)
+  }
   const draft = openTypedDraft<State<Fields>>(
     env,
     drafts,
     {
-      kind: plan.type,
-      id: plan.id,
-      scope: life.binding.formScope,
+      ...place,
       fresh: { fields: plan.read({}) },
       read: (stored) =>
         isMap(stored) ? { fields: plan.read(stored), sent: readSent(stored, handOver) } : undefined,

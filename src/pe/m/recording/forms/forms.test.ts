@@ -1,16 +1,22 @@
 import { expect, test } from 'vitest'
+import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { createSession as listen } from '../../pages/listen/session.ts'
 import { KINDS } from '../../pages/note/kinds.ts'
 import { createSession as note } from '../../pages/note/session.ts'
 import { createSession as snap } from '../../pages/snap/session.ts'
-import { openRecording, pairedPhone, type World } from '../testing/open-recording.ts'
+import { createSending } from '../../pages/todo/sending.ts'
+import { openAnyPage, openRecording, pairedPhone, type World } from '../testing/open-recording.ts'
 
 const PHOTO = 'data:image/jpeg;base64,QUJD'
 const FILE = new Blob([], { type: 'image/png' })
 const DAY_MS = 86_400_000
 
-async function openPage(world: World) {
-  const { tab, parts } = await openRecording(world, 'https://localhost/pe/m/note.html?c=五年级3班&cid=c503')
+async function openPage(
+  world: World,
+  open: typeof openAnyPage = openRecording,
+  query = '?c=五年级3班&cid=c503',
+) {
+  const { tab, parts } = await open(world, `https://localhost/pe/m/note.html${query}`)
   parts.hub.mountChrome()
   return { tab, deps: { ...parts, ask: async () => true, makePhoto: async () => ({ photo: PHOTO }) } }
 }
@@ -28,6 +34,15 @@ const pages = {
   snap(deps: Deps) {
     const session = snap(deps)
     return { fill: () => session.choosePhoto(FILE), send: session.send }
+  },
+}
+
+const withTodos = {
+  ...pages,
+  todo(deps: Deps) {
+    const { form, submit } = createSending(deps, () => undefined)
+    const items = [{ title: '还器材', date: '', clock: '', note: '' }]
+    return { fill: async () => form.keep({ items }), send: () => void submit() }
   },
 }
 
@@ -68,6 +83,85 @@ test.each(cases)(
     }
   },
 )
+
+/** A phone without a computer, whose own roster has the class. */
+function newPhone(): World {
+  const world = hubPhone()
+  const roster = [{ uid: 'own-1', name: '林一', className: '五年级3班' }]
+  world.phone.storage.set('pe-m-local-roster.v1:["a1","s1"]', JSON.stringify(roster))
+  return world
+}
+
+test.each(Object.entries(withTodos))(
+  'one %s typed before the first computer is booked there once, wherever the app dies',
+  async (type, open) => {
+    for (let writes = 1, crashed = true; crashed; writes++) {
+      const world = newPhone()
+      const { phone, run, computer } = world
+      const before = await openPage(world, openAnyPage, '?c=五年级3班')
+      const page = open(before.deps)
+      await run(page.fill())
+      page.send()
+      await phone.clock.advance(1000)
+      before.tab.close()
+      await world.pair()
+
+      const { origin } = computer
+      const { tab, deps } = await openPage(world)
+      computer.origin = 'http://elsewhere'
+      phone.crashAfterWrites(writes)
+      const work = async () => {
+        const paired = open(deps)
+        paired.send()
+        paired.send()
+        await new Promise<void>((done) => tab.env.clock.after(10_000, done))
+      }
+      await run(tab.outcome(work()))
+      crashed = !tab.alive
+      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+      computer.origin = origin
+      for (let visit = 0; visit < 3; visit++) {
+        const again = open((await openPage(world)).deps)
+        await phone.clock.advance(1000)
+        again.send()
+        await phone.clock.advance(60_000)
+      }
+      const booked = computer.inbox.records().filter((record) => record.type === type)
+      expect([writes, booked.length]).toEqual([writes, 1])
+      if (!crashed) expect(writes).toBeGreaterThan(4)
+    }
+  },
+)
+
+test('a form takes over nothing of another teacher, class or computer, and never in place of newer words', async () => {
+  const world = await pairedPhone()
+  const { storage } = world.phone
+  const left = (owner: string, computer: string, cls: string) =>
+    `pe-m-form-draft:class_note:${JSON.stringify([owner, computer])}:note:${cls}:summary`
+  const [mine, text] = ['["a1","s1"]', JSON.stringify({ values: { 'n-text': '跑道湿滑' }, qid: '' })]
+  const others = [
+    left('["a2","s1"]', 'local', '五年级3班'),
+    left('["a1","s2"]', 'local', '五年级3班'),
+    left(mine, 'http://192.168.1.7:8765:1f', '五年级3班'),
+    left(mine, 'local', '五年级4班'),
+    left(mine, 'local', 'c503'),
+    left(mine, 'local', 'all'),
+  ]
+  for (const key of others) storage.set(key, text)
+  const open = async () => note((await openPage(world)).deps)
+  const words = ({ tab }: ReturnType<typeof note>) => tab.value.form.fields.value.values['n-text']
+  const session = await open()
+  expect(words(session)).toBe('')
+  session.type('n-text', '分组练习')
+  storage.set(left(mine, 'local', '五年级3班'), text)
+  expect(words(await open())).toBe('分组练习')
+  session.type('n-text', '')
+  expect(words(await open())).toBe('跑道湿滑')
+  expect([others.every((key) => storage.has(key)), storage.has(left(mine, 'local', '五年级3班'))]).toEqual([
+    true,
+    false,
+  ])
+})
 
 test('a note locks at the press, and an empty observation opens on today', async () => {
   const world = await pairedPhone()

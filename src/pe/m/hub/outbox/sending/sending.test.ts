@@ -190,7 +190,7 @@ test('a class test is deleted only while the computer cannot have it', async () 
   const { run, computer, phone } = world
   const { hub } = await world.pair()
   computer.books = false
-  const submit = async () => (await run(hub.submission.submit('classscore', ropes))).qid ?? ''
+  const submit = async () => (await run(hub.submission.submit('classscore', ropes, {}))).qid ?? ''
 
   const stop = trouble(world, { reply: 'failed' })
   const arrived = await submit()
@@ -219,6 +219,7 @@ test('a class test is deleted only while the computer cannot have it', async () 
   const others = hub.locks.write(() => phone.clock.advance(50).then(() => hub.outbox.beginPost([leaving])))
   await expect(run(discardClassscore(hub, leaving))).rejects.toThrow('正在发送')
   await others
+  expect(hub.log.week().map(({ qid }) => qid)).toEqual([leaving, arrived])
 })
 
 test('one student of a fitness record is taken out for a retest, the others stay', async () => {
