@@ -59,7 +59,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
 
     chooseSession(sessionId: string) {
       if (!isFree() || sessionId === work.peek().sessionId) return
-      const { team } = sheet.peek()
+      const { team, opened } = sheet.peek()
       // The page has just turned to another day than the list was opened for.
       if (isSessionGone(team, { ...work.peek(), sessionId })) return
       // To a session that the computer has deleted, nothing can be sent any more.
@@ -71,7 +71,9 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
       notice.value = ''
       // In one step: marks that come from elsewhere would replace what the session was sent.
       const moved = inSession(work.peek(), sessionId)
-      desk.editMarks((now) => now, isGone ? yieldingToSent(moved, team) : moved)
+      // Also by way of no session.
+      const wasGone = opened.date === moved.date && isSessionGone(team, opened)
+      desk.editMarks((now) => now, wasGone ? yieldingToSent(moved, team) : moved)
     },
 
     chooseHalfDay(value: string) {

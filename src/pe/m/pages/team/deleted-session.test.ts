@@ -76,3 +76,12 @@ test.each([
   },
   120_000,
 )
+
+test('by way of no session, marks replace none either', async () => {
+  const world = await afternoon('attend')
+  const { session } = await openTeam(world)
+  session.choices.chooseSession('')
+  session.choices.chooseSession(LATE)
+  await world.run(session.sending.submitAll())
+  expect(sent(world).at(-1)).toBe(`${LATE} member-1 member-7`)
+})

@@ -35,7 +35,7 @@ test.each([
   expect(work.value.date).toBe(TUESDAY)
 })
 
-test('a race of the team’s own holds its day, and no other one gets its time', async () => {
+test.each(['paused', 'running'])('a %s race holds its day, and no other one gets its time', async (state) => {
   const world = await pairedPhone({ now: `${MONDAY}T16:00` })
   const page = await openTeam(world)
   const { session, race, said } = page
@@ -43,7 +43,7 @@ test('a race of the team’s own holds its day, and no other one gets its time',
   choices.chooseTab('record')
   race()
   await world.phone.clock.advance(12_500)
-  page.watch.pause()
+  if (state === 'paused') page.watch.pause()
   choices.chooseDate('2026-09-06')
   editor.chooseEvent('lj')
   expect([work.value.date, work.value.event, said()]).toEqual([
@@ -54,7 +54,7 @@ test('a race of the team’s own holds its day, and no other one gets its time',
 
   await sleep(world, page)
   expect([work.value.date, times.isLeftOver()]).toEqual([TUESDAY, true])
-  page.watch.stop()
+  const seconds = (page.watch.stop()?.ms ?? 0) / 1000
   times.takeLast()
   expect([said(), editor.list.value.rawValue]).toEqual([
     `这次计时是 ${MONDAY} 开始的，不能登记到 ${TUESDAY}`,
@@ -62,5 +62,20 @@ test('a race of the team’s own holds its day, and no other one gets its time',
   ])
   choices.chooseDate(MONDAY)
   times.takeLast()
-  expect(editor.list.value.rawValue).toBe('12.5')
+  expect(editor.list.value.rawValue).toBe(String(seconds))
+})
+
+test('a race belongs to the session in which it began, also when the page is opened anew', async () => {
+  const world = await pairedPhone({ now: `${MONDAY}T16:00` })
+  const { session, race } = await openTeam(world)
+  session.choices.chooseTab('record')
+  world.phone.clock.setWall('2026-09-09T07:00')
+  race()
+  world.phone.clock.setWall('2026-09-09T12:00')
+  const { work, editor } = (await openTeam(world)).session
+  expect([work.value.date, work.value.sessionId, editor.stopwatchOpen.value]).toEqual([
+    '2026-09-09',
+    'session-2026-09-09-early',
+    true,
+  ])
 })

@@ -5,6 +5,7 @@ import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { isInjured } from '../../../../team/statuses.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { Member } from '../opening/teams.ts'
 import { MemberFace } from '../screen/member-face.tsx'
 import type { TeamSession } from '../session.ts'
@@ -42,6 +43,7 @@ export function AttendancePane({ session, press }: Pressing) {
       </div>
       <Unconfirmed session={session} />
       {byHalfDay && <HalfDayNotes session={session} />}
+      <TimingLeftHere />
       <LeaveDialog session={session} />
     </>
   )

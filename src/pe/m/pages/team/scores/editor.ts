@@ -10,6 +10,7 @@ import {
   withdrawnEvents,
   withList,
 } from '../work/state.ts'
+import { raceKey } from './race.ts'
 import { isTimed, legacyEditorInput, scoreEditorInput, scoreOf } from './values.ts'
 
 export const INJURED = '伤病队员不能录入训练成绩'
@@ -24,7 +25,9 @@ export function createEditor(desk: Desk) {
   const { env, sheet, work, ready, edit, showBlocked } = desk
   const list = computed(() => shownList(work.value))
   const membersOpen = signal(false)
-  const stopwatchOpen = signal(desk.timedEvent() !== undefined)
+  /** Also of an earlier day: whoever is sent back to a race has to find it. */
+  const hasRace = () => desk.stopwatch.isOpen(raceKey(sheet.peek(), work.peek().event))
+  const stopwatchOpen = signal(hasRace())
   /** The event for which smart entry has added rows. */
   const reviewed = signal('')
   /** An event that is not offered any more stays within reach while it holds input, which bars every switch. */
@@ -35,7 +38,7 @@ export function createEditor(desk: Desk) {
   /** What was unfolded and said belongs to one team's event. */
   const startOver = () => {
     membersOpen.value = false
-    stopwatchOpen.value = desk.timedEvent() !== undefined
+    stopwatchOpen.value = hasRace()
     reviewed.value = ''
   }
   const change = (next: Partial<EventList>) => edit(withList(work.peek(), next))

@@ -4,6 +4,7 @@ import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { TeamSession } from '../session.ts'
 import { hasUnappliedScore } from '../work/state.ts'
 import { MemberPicker } from './member-picker.tsx'
@@ -43,7 +44,7 @@ export function ScorePane({ session, hub }: Props & { hub: Pick<MHub, 'displayNa
       </p>
       <MemberPicker session={session} displayName={hub.displayName} onChosen={focusEmptyBox} />
       <Actions session={session} />
-      {timed && <StopwatchFold session={session} />}
+      {timed ? <StopwatchFold session={session} /> : <TimingLeftHere />}
       <PendingList session={session} onCorrect={() => box.current?.focus()} />
     </>
   )

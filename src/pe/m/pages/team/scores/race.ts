@@ -1,14 +1,14 @@
 import type { Env } from '../../../../../kit/env/env.ts'
 import { localDate } from '../../../../../kit/time/local-date.ts'
 import { EVENTS } from '../../../../team/events.ts'
-import { ownTiming, type StopwatchState } from '../../../timing/stopwatch/record.ts'
+import { type OpenTiming, ownTiming, type StopwatchState } from '../../../timing/stopwatch/record.ts'
 import type { Place } from '../opening/place.ts'
 
 /** The phone's stopwatch, as far as this page looks at it. */
 export interface Stopwatch {
   /**
-   * A race is started, and neither stopped nor discarded. With `keys`, one whose key begins so; with `day`, one that
-   * runs, or was started on that day.
+   * A race is started, and neither stopped nor discarded. With `keys`, one whose key begins so; with `day`, one that was
+   * started on that day.
    */
   isOpen(keys?: string, day?: string): boolean
   lastResult(): RaceResult | null
@@ -24,15 +24,16 @@ export interface RaceResult {
 
 export const raceKey = ({ team }: Place, event: string): string => `team:${team.id}:${event}`
 
+export const dayOfRace = ({ actions }: OpenTiming): string => localDate({ now: () => actions[0]?.at ?? 0 })
+
 export function isOpenRace(state: StopwatchState | null, keys = '', day = ''): boolean {
   const race = ownTiming(state)
-  if (!race?.key.startsWith(keys)) return false
-  return !day || race.running || localDate({ now: () => race.actions[0]?.at ?? 0 }) === day
+  return race?.key.startsWith(keys) === true && (!day || dayOfRace(race) === day)
 }
 
 /**
  * The event that is being timed for this team. Nothing else on the stopwatch holds the page: neither a timing of another
- * team or page, nor a race that was left paused on an earlier day.
+ * team or page, nor a race that was left on an earlier day, paused or running.
  */
 export function timedEvent(
   { env, stopwatch }: { env: Pick<Env, 'clock'>; stopwatch: Pick<Stopwatch, 'isOpen'> },

@@ -1,23 +1,22 @@
 import { useEffect, useRef } from 'preact/hooks'
-import { localDate } from '../../../../../kit/time/local-date.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
+import { ownTiming } from '../../../timing/stopwatch/record.ts'
+import { openTiming, PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import type { TeamSession } from '../session.ts'
+import { dayOfRace } from './race.ts'
 import { eventLabel } from './values.ts'
 
 const NOTE = '停表后取用成绩，再核对项目和运动员。'
-const LEFT_OVER = '这轮计时是以前留下的，不能登记到这一天。'
 
 /** The phone's stopwatch for the shown event. Its host stays the same element, and keeps its 3-D dial. */
 export function StopwatchFold({ session }: { session: TeamSession }) {
-  const { editor, times, env, channel } = session
+  const { editor, times } = session
   const host = useRef<HTMLDivElement>(null)
   const open = editor.stopwatchOpen.value
   const key = times.timingKey.value
   const label = eventLabel(session.work.value.event)
   const isLeftOver = times.isLeftOver()
-  const canGoThere = !channel.byHalfDay && !session.sheet.value.task
   useEffect(() => {
     if (!open || !host.current) return
     PE_SW.mount(host.current, {
@@ -26,11 +25,11 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
       motion: true,
       confirmSheet: true,
       confirmHint: NOTE,
-      beforeStart: () => localDate(env.clock),
+      beforeStart: times.startRace,
       onStop: (ms, _, race) => times.applyStopwatchTime(ms, race),
       ...(isLeftOver && { otherTiming: 'lost' }),
     })
-  }, [open, key, label, times, env, isLeftOver])
+  }, [open, key, label, times, isLeftOver])
   useEffect(() => {
     if (open) host.current?.scrollIntoView({ block: 'center' })
   }, [open])
@@ -45,10 +44,7 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
         <Icon name="expand_more" />
       </summary>
       <div class="m-block">
-        <p class="m-muted">
-          {isLeftOver ? LEFT_OVER : NOTE}
-          {isLeftOver && canGoThere && '要用它的成绩，请先把训练日期改到那天。'}
-        </p>
+        <p class="m-muted">{isLeftOver ? leftOverNote(session) : NOTE}</p>
         <div ref={host} />
         <Button look="small ghost" onPress={times.takeLast}>
           取用最近一次计时
@@ -56,4 +52,12 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
       </div>
     </details>
   )
+}
+
+/** Its card says that it can't be recorded here. */
+function leftOverNote({ channel, sheet }: TeamSession): string {
+  const race = ownTiming(openTiming.value)
+  const day = race ? dayOfRace(race) : ''
+  const canGoThere = !channel.byHalfDay && !sheet.value.task
+  return canGoThere ? `要用这轮计时的成绩，请先把训练日期改到 ${day}。` : `这轮计时是 ${day} 开始的。`
 }

@@ -57,6 +57,14 @@ export function createTimes(desk: Desk, { list, membersOpen }: Editor) {
     timingKey,
     applyStopwatchTime,
 
+    /** Gives a new race its day. What it belongs to is kept: an opening that finds the race goes on with it. */
+    startRace(): string {
+      const { event } = work.peek()
+      // The page may turn to another day or session first, but not away from the race.
+      if (desk.ready()) desk.edit({ ...work.peek(), event })
+      return localDate(env.clock)
+    },
+
     /** The shown event's race was left on an earlier day, and the results here are for another one. */
     isLeftOver(): boolean {
       const isOpen = (on?: string) => desk.stopwatch.isOpen(timingKey.value, on)

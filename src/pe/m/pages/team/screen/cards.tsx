@@ -5,6 +5,7 @@ import { Wait } from '../../../../../kit/ui/status/notice.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import { TASK_BLOCKED } from '../../../score-entry/selection/blocked.ts'
 import { EmptyStateCard } from '../../../score-entry/selection/card.tsx'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { Channel } from '../channel.ts'
 import type { Obstacle } from '../opening/place.ts'
 import { type FrameWorld, TeamFrame } from './frame.tsx'
@@ -19,6 +20,7 @@ export function NoTeam({
   if (obstacle === 'task blocked') {
     return (
       <TeamFrame {...world} state={{ text: '任务待核对', tone: 'warn' }}>
+        <TimingLeftHere />
         <EmptyStateCard {...TASK_BLOCKED} />
       </TeamFrame>
     )
@@ -27,6 +29,7 @@ export function NoTeam({
     const mode = world.env.page.address().searchParams.get('mode') ?? ''
     return (
       <TeamFrame {...world} state={{ text: '队伍待核对', tone: 'warn' }}>
+        <TimingLeftHere />
         <BlockedState
           icon="groups"
           title="原提醒中的队伍已变更"
@@ -39,6 +42,7 @@ export function NoTeam({
   }
   return (
     <TeamFrame {...world} state={channel.state}>
+      <TimingLeftHere />
       <BlockedState icon="groups" {...channel.words.noTeams}>
         <Button href={pageLink('training', { t })}>返回训练选择</Button>
         {!channel.state && (

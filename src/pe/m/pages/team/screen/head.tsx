@@ -82,6 +82,7 @@ function When({ session }: Props) {
   const { team } = session.sheet.value
   const date = useComputed(() => session.work.value.date).value
   const sessionId = useComputed(() => session.work.value.sessionId).value
+  const tab = useComputed(() => session.work.value.tab).value
   const sessions = sessionsForDate(team, date)
   const isGone = isSessionGone(team, { date, sessionId })
   const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
@@ -90,7 +91,9 @@ function When({ session }: Props) {
       <DateField label="训练日期" date={date} locked={false} onChoose={session.choices.chooseDate} />
       <ChoiceList label="选择训练课次" value={sessionId} onChoose={session.choices.chooseSession}>
         {isGone && <option value={sessionId}>原课次已取消或删除（不能提交）</option>}
-        {(isGone || !sessionId) && <option value="">{isGone ? '不关联课次（按日登记）' : none}</option>}
+        {(isGone || !sessionId) && (
+          <option value="">{isGone && tab === 'record' ? '不关联课次（按日登记）' : none}</option>
+        )}
         {sessions.map(({ id, label }) => (
           <option key={id} value={id}>
             {label}

@@ -3,7 +3,6 @@ import { testCloud } from '../../../../../../stand-ins/cloud/testing.ts'
 import { marks } from '../../../../../../stand-ins/cloud/training/tables.ts'
 import { CLOUD_API } from '../../../../../kit/cloud-api.ts'
 import { cloudDay, DAY_MS } from '../../../../../kit/time/cloud-days.ts'
-import { localDate } from '../../../../../kit/time/local-date.ts'
 import { createTeamCloud } from '../../../../team-cloud/create-team-cloud.ts'
 import type { SheetAction } from '../../../hub/mhub-api.ts'
 import { openAnyPage, pairedPhone, type World } from '../../../recording/testing/open-recording.ts'
@@ -97,11 +96,11 @@ function pageOver({ tab, parts }: Opened, channel: Channel) {
     if (!found) throw new Error('There are fewer members')
     return found
   }
-  const { timingKey, applyStopwatchTime } = session.times
+  const { timingKey, startRace, applyStopwatchTime } = session.times
   const unfold = () =>
     watch.serve({
       key: timingKey.value,
-      beforeStart: () => localDate(tab.env.clock),
+      beforeStart: startRace,
       onStop: (ms, _, race) => applyStopwatchTime(ms, race),
     })
   unfold()

@@ -31,8 +31,9 @@ export function arrive(
   const { now, channel } = circumstances
   const today = localDate({ now: () => now })
   const asked = isDate(place.date) ? place.date : undefined
-  const kept = restored && hasWork(restored) ? restored : undefined
-  // Only work belongs to a day: an empty draft must not book next week's training on it.
+  const isRacing = circumstances.timedEvent !== undefined && restored?.date === today
+  const kept = restored && (hasWork(restored) || isRacing) ? restored : undefined
+  // Only work and a race belong to a day: an empty draft must not book next week's training on it.
   const { event, eventChosen, tab, cloudRetry, sentCalls } = restored ?? freshWork(today)
   const work = kept ?? { ...freshWork(asked ?? today), event, eventChosen, tab, cloudRetry, sentCalls }
   if (place.task) return { work: underTask(work, place.task, circumstances.timedEvent), notice: '' }
