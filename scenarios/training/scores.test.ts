@@ -276,8 +276,10 @@ test('times that were typed or taken and not saved are named on the next day, an
   await press(page, '秒表计时')
   await timing.getByRole('button', { name: '开始', exact: true }).first().tap()
   await page.waitForTimeout(250)
-  await page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first().tap()
-  await timing.getByText('待保存冲线（1）').waitFor()
+  for (const lap of [1, 2]) {
+    await page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first().tap()
+    await timing.getByText(`待保存冲线（${lap}）`).waitFor()
+  }
   await press(page, '返回记录')
   await press(page, '切换项目')
   await press(page, '200米')
@@ -286,9 +288,19 @@ test('times that were typed or taken and not saved are named on the next day, an
 
   await pass(1)
   await phone.launch(SCORES)
-  await page.getByText(`${day(0)}的200米成绩还没有保存`).waitFor()
   await press(page, '去核对')
   await page.getByText(`记录日期 ${day(0)}`).waitFor()
+  // Nothing waits under this item: the touch brings today back, and the line above the rows.
+  await press(page, '切换项目')
+  await press(page, '400米')
+  await fields(page).nth(1).tap()
+  await page.getByText(`${day(0)}的200米成绩还没有保存`).waitFor()
+  expect(
+    await fields(page)
+      .nth(1)
+      .evaluate((field) => field === document.activeElement),
+  ).toBe(true)
+  await press(page, '去核对')
   expect((await typed(page)).join('')).toBe('27.5')
   await press(page, '保存200米成绩（1 项）')
   await page.getByText(`今日 ${day(1)}`).waitFor()
@@ -297,9 +309,14 @@ test('times that were typed or taken and not saved are named on the next day, an
   for (const way of ['返回记录', '待归属（点选）']) {
     await page.getByText(`${day(0)}的100米成绩还没有保存`).waitFor()
     await press(page, '去核对')
-    await timing.getByText(way).tap()
+    await timing.getByText(way).first().tap()
   }
   await timing.getByRole('button', { name, exact: true }).tap()
+  // One lap too many would otherwise be named for ever.
+  await timing.getByText('待归属（点选）').tap()
+  await press(page, '多按的，删掉')
+  await page.getByRole('button', { name: '删掉', exact: true }).tap()
+  await timing.getByText('待保存冲线（1）').waitFor()
   await press(page, '回填到记录（已绑定 1 条）')
   await press(page, '保存100米成绩（1 项）')
   await page.getByText(`今日 ${day(1)}`).waitFor()

@@ -1,8 +1,10 @@
+import { attempt } from '../../../../kit/attempt.ts'
 import { fieldsOf, isMap, listOf, parseJson } from '../../../../kit/plain-data.ts'
 import { isDateText } from '../record-date.ts'
 import { choiceOfItem, type ItemChoice, itemOf } from './choice.ts'
 import { draftDefinition, readStoredDraft } from './draft/format.ts'
 import type { Entry } from './session.ts'
+import { readLapRows } from './tools/lap-rows.ts'
 import { LAPS } from './tools/laps.ts'
 
 /** Scores or finishes that were left unsaved on an earlier day. */
@@ -40,7 +42,10 @@ export function findEarlierScores(
 /** Whether a coach could still save or clear any of it. */
 export function isWaiting({ services, roster }: Entry, { key, teamOnly, sessionId }: EarlierScores): boolean {
   const text = services.vault.trainingStorage.getItem(key)
-  if (sessionId !== undefined) return text !== null
+  // Without members there is nobody to give a finish to, and the stopwatch stays closed.
+  if (sessionId !== undefined) {
+    return roster.members.value.length > 0 && (attempt(() => readLapRows(text)) ?? []).length > 0
+  }
   // A school year leaves hundreds of empty drafts behind, and to read one in full takes its time.
   const { inputs, pasteText } = fieldsOf(parseJson(text))
   if (pasteText === '' && isMap(inputs) && Object.keys(inputs).length === 0) return false

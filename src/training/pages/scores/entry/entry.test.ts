@@ -154,26 +154,33 @@ test('a lap fills only a listed blank row, once', () => {
 })
 
 function openLaps(entry: Entry) {
-  const filled: string[] = []
-  const laps = createLaps(entry, ({ sessionId }) => filled.push(sessionId))
+  const doneWith: string[] = []
+  const laps = createLaps(entry, ({ sessionId }) => doneWith.push(sessionId))
   const sessionId = recordToolSessionId(entry)
   const roster = { schoolId: 's1', teamId: 't', sport: 'track', event: '100m', rosterIds: ['a', 'b', 'c'] }
   laps.show(makeRecordHandoff({ ...roster, sessionId }))
-  return { laps, sessionId, filled }
+  return { laps, sessionId, doneWith }
 }
 
-test('the timing is done with once all its finishes are filled in', async () => {
+test('the timing is done with once its last finish is filled in, or dropped as one too many', async () => {
   const { done, open } = await coach()
-  const { laps, sessionId, filled } = openLaps(open())
-  for (const id of ['a', 'b']) laps.addLap(13_500, id)
+  const { laps, doneWith } = openLaps(open())
+  for (const id of ['a', 'b', 'slip']) laps.addLap(13_500, id)
   laps.assign('a', 'a')
   await done(laps.backFill())
-  expect(filled).toEqual([])
+  expect(doneWith).toEqual([])
 
-  const again = openLaps(open())
-  again.laps.assign('b', 'b')
-  await done(again.laps.backFill())
-  expect(again.filled).toEqual([sessionId])
+  const second = openLaps(open())
+  second.laps.assign('b', 'b')
+  await done(second.laps.drop('slip'))
+  await done(second.laps.backFill())
+  expect(second.doneWith).toEqual([second.sessionId])
+
+  const third = openLaps(open())
+  third.laps.addLap(13_500, 'slip')
+  await done(third.laps.drop('slip'))
+  await done(third.laps.leave())
+  expect(third.doneWith).toEqual([third.sessionId])
 })
 
 test('what was left unsaved is named until it is saved or cleared: the newest first, and of this team alone', async () => {

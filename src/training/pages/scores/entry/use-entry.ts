@@ -21,8 +21,8 @@ export interface Moves {
   chooseDate(date: string): void
   chooseItem(choice: ItemChoice): void
   chooseTeamOnly(teamOnly: boolean): void
-  /** To what was left there; from there the page returns to today by itself. */
-  check(earlier: EarlierScores): void
+  /** To what was left there; from there the page returns to today by itself. False when it does not go. */
+  check(earlier: EarlierScores): boolean
   /** For whatever is done first on a page that stood open over night. */
   followDay(): void
 }
@@ -84,7 +84,7 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
   const isWorking = entry.saving.busy.value || laps.context.value !== undefined
   const holdsResults = (isVisit: boolean) => {
     if (isWorking || entry.roster.reaches(entry.draft.form())) return true
-    // A finish too many can wait for ever, and the next day's scores must not be typed beside it.
+    // Who leaves the finishes for later is back on today's page, and types today's scores there.
     return !isVisit && hasStopwatch && sessionsWithLaps(entry).length > 0
   }
   const followDay = () => day.follow(holdsResults)
@@ -114,8 +114,10 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
       try {
         entry.draft.saveDraft()
         move(value)
+        return true
       } catch (error) {
         overlays.toast(failureText(error, '草稿尚未保存，原输入保留，请重试'))
+        return false
       }
     }
 

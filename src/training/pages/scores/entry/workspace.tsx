@@ -52,14 +52,18 @@ export function Workspace(props: WorkspaceProps) {
   const teamName = services.store.currentTeam.value?.name
 
   function check(left: EarlierScores): void {
-    finishes.current = left.sessionId
-    moves.check(left)
+    if (moves.check(left)) finishes.current = left.sessionId
   }
   useLayoutEffect(() => {
     // The rows say nothing of finishes.
     if (finishes.current !== undefined) tools.pick({ id: 'stopwatch' }, finishes.current)
     finishes.current = undefined
   }, [entry])
+
+  /** A new day may bring a line above the rows: a field that moved from under the finger would be another athlete's. */
+  function touch({ target }: Event): void {
+    if (!(target instanceof HTMLInputElement)) moves.followDay()
+  }
 
   function chooseMode(chosen: EntryMode | 'paste'): void {
     if (chosen === 'paste' && integrated) tools.openScoreSheet()
@@ -80,7 +84,7 @@ export function Workspace(props: WorkspaceProps) {
 
   return (
     <>
-      <div class="m-main entry-page" onPointerDownCapture={moves.followDay} onFocusCapture={moves.followDay}>
+      <div class="m-main entry-page" onPointerDownCapture={touch} onFocusCapture={moves.followDay}>
         <TopRow modeSwitch={modeSwitch}>
           <RecoveryLink recovery={recovery} />
         </TopRow>

@@ -54,13 +54,17 @@ export function LapButtonPlace({ handoff }: { handoff: RecordHandoff }) {
   return timing?.running ? <LapDock laps={timing.laps.length} /> : null
 }
 
-/** Ends this very timing if it is paused: left open, it would keep other teams and the classes from timing. */
+/**
+ * Ends this very timing if it has taken finishes and is paused: left open, it would keep other teams and the classes
+ * from timing.
+ */
 export function endPausedTiming(handoff: RecordHandoff, userId: string): void {
   const host = document.createElement('div')
   // The stopwatch ends only what it is mounted for, and the finishes may be those of another session.
   PE_SW.mount(host, originOf(handoff, userId))
   // The scores are safe, whatever becomes of the clock.
-  if (timingIn(PE_SW.running(), handoff)?.running === false) attempt(() => PE_SW.stop())
+  const timing = timingIn(PE_SW.running(), handoff)
+  if (timing?.running === false && timing.laps.length > 0) attempt(() => PE_SW.stop())
   unmountStopwatch(host)
 }
 

@@ -95,6 +95,7 @@ function LapList({ entry, laps }: Pick<LapOverlayProps, 'entry' | 'laps'>) {
               members={entry.roster.members.value}
               chosen={athleteId ?? ''}
               onChoose={(id) => assign(lapId, id)}
+              onDrop={() => laps.drop(lapId)}
             />
           )}
         </li>
@@ -107,13 +108,19 @@ function MemberPicker(props: {
   members: readonly Athlete[]
   chosen: string
   onChoose: (id: string) => void
+  onDrop: () => void
 }) {
-  const { members, chosen, onChoose } = props
+  const { members, chosen, onChoose, onDrop } = props
   const picker = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => picker.current?.parentElement?.scrollIntoView({ block: 'nearest' }), [])
   return (
     <div class="entry-lap-picker" ref={picker}>
-      <p class="m-muted">{members.length > 0 ? '选择本队队员归属此冲线' : '本队暂无队员，无法归属'}</p>
+      <div class="m-row">
+        <span class="m-grow m-muted">
+          {members.length > 0 ? '选择本队队员归属此冲线' : '本队暂无队员，无法归属'}
+        </span>
+        <TextButton onPress={onDrop}>多按的，删掉</TextButton>
+      </div>
       <ChoiceChips
         options={members.map(({ id, name }) => ({ key: id, label: name }))}
         chosen={chosen}

@@ -2,6 +2,7 @@ import { batch, signal } from '@preact/signals'
 import { listOf, parseJson } from '../../../../../kit/plain-data.ts'
 import { WATCHDOG_MS, withWatchdog } from '../../../../page-kit/navigation/watchdog.ts'
 import type { RecordHandoff } from '../../../../records/handoff.ts'
+import { stopwatchScore } from '../../../../records/stopwatch-round.ts'
 import type { Entry } from '../session.ts'
 import { type ClassroomLapRow, countUnassigned, fillFromLaps, packLapRows, readLapRows } from './lap-rows.ts'
 
@@ -45,9 +46,9 @@ export function sessionsWithLaps(entry: Entry): string[] {
 
 /**
  * Finishes of the classroom stopwatch on their way into the draft. They are in the vault from the moment of the tap.
- * `onAllFilled` runs when the draft has the last one of a session.
+ * `onNoneLeft` runs when the coach closes them and none of the session waits any more.
  */
-export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) => void) {
+export function createLaps(entry: Entry, onNoneLeft: (session: RecordHandoff) => void) {
   const { services, place, draft, roster, saving } = entry
   const { env, store, vault, overlays } = services
   const context = signal<LapOverlayContext>()
@@ -81,6 +82,11 @@ export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) =
 
   function hide(): void {
     context.value = undefined
+  }
+
+  function close({ handoff, sessionId }: LapOverlayContext): void {
+    if (rows.peek().length === 0) onNoneLeft({ ...handoff, sessionId })
+    hide()
   }
 
   function change(next: readonly ClassroomLapRow[]): void {
@@ -124,10 +130,19 @@ export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) =
     rows.value = remaining
     await flush()
     if (currentContext() !== shown) return
-    if (rows.peek().length === 0) onAllFilled({ ...shown.handoff, sessionId: shown.sessionId })
     if (remaining.length > 0) overlays.toast(`已回填 ${filled} 条，剩余 ${remaining.length} 条冲线已保留`)
     else overlays.toast(`已回填 ${filled} 条成绩`, 'success')
-    hide()
+    close(shown)
+  }
+
+  /** For a lap pressed by mistake. Nobody can repeat a finish, so it asks. */
+  async function drop(lapId: string): Promise<void> {
+    const shown = currentContext()
+    const { ms = 0 } = rows.peek().find((row) => row.lapId === lapId) ?? {}
+    const content = `${stopwatchScore(ms).toFixed(2)} s 是多按的计次？删掉后不能恢复。`
+    const agreed = await overlays.confirm({ title: '删掉这条成绩', content, confirmText: '删掉', bad: true })
+    if (agreed && !busy.peek() && currentContext() === shown)
+      change(rows.peek().filter((row) => row.lapId !== lapId))
   }
 
   async function leave(shown: LapOverlayContext): Promise<void> {
@@ -138,7 +153,7 @@ export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) =
     const unassigned = countUnassigned(rows.peek())
     if (unassigned > 0) overlays.toast(`还有 ${unassigned} 条待归属计时未回填，已保留，可下次继续归属。`)
     else if (left > 0) overlays.toast(`还有 ${left} 条冲线未回填，下次可继续处理。`)
-    hide()
+    close(shown)
   }
 
   return {
@@ -148,6 +163,7 @@ export function createLaps(entry: Entry, onAllFilled: (session: RecordHandoff) =
     busy,
     show,
     hide,
+    drop,
     addLap(ms: number, lapId: string): void {
       if (!rows.peek().some((row) => row.lapId === lapId))
         change([...rows.peek(), { lapId, ms, athleteId: null }])
