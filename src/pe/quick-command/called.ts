@@ -36,9 +36,9 @@ export function knownNames(roster: readonly QuickRosterEntry[] | undefined): Kno
       called.push(one)
       addTo(byLength, name.length, one)
     }
-    const core = names.at(-1) ?? ''
-    familyNames.add(core.slice(0, core.length > 3 ? 2 : 1))
-    const characters = [...core]
+    const characters = [...(names.at(-1) ?? '')]
+    if (!characters.length) continue
+    familyNames.add(characters.slice(0, characters.length > 3 ? 2 : 1).join(''))
     if (characters.length > 2) addTo(given, characters.slice(-2).join(''), entry)
   }
   return {

@@ -22,7 +22,7 @@ const UNWELL = /不太?(?:舒服|好)|不适/g
 
 /** Nobody gives a reason for being there: other words than these tell of something else, as in 快到了 or 奶奶来了. */
 const BESIDE_PRESENT = new RegExp(
-  `[${NAME}刚也都又回的签报第个点半分号\\s，,：:]|${NUMERAL}|终于|病好了?|[按准]时|提前|正常|最后|后来|早就|全勤`,
+  `[${NAME}刚也都又回的签报第个点半分号\\s，,：:]|${NUMERAL}|终于|病好了?|[按准]时|提前|正常|最后|后来|全勤`,
   'g',
 )
 
@@ -30,12 +30,10 @@ const BESIDE_PRESENT = new RegExp(
 const DATE = new RegExp(`(?!${NUMERAL})\\S.*${NUMBERED}(?!\\s*${NAME})`)
 const FIRST_DAY = new RegExp(`${NUMBERED}.*${NAME}`)
 
+/** Whatever follows behind a comma is a second matter: 甲加2分，纪律差扣1分. */
+const JUDGED = `(?:[加减扣]了?${NUMERAL}+分|(?:进步|提高|退步|下降|下滑)了?)`
 /** What joins a second student to the first: 甲和乙, 甲加2分，给乙. */
-const JOINED_BY = `(?:${[
-  '[，,、；;。和与及]|还有|加上|然后',
-  `[加减扣]了?${NUMERAL}+分`,
-  '(?:进步|提高|退步|下降|下滑|迟到|请假|[来到]了)了?',
-].join('|')})\\s*[再也]?给?`
+const JOINED_BY = `(?:[，,、；;。和与及]|还有|加上|然后|${JUDGED}|(?:迟到|请假|[来到]了)了?)\\s*[再也]?给?`
 const SECOND_STUDENT = new RegExp(
   [
     `${NAME}(?:.*${JOINED_BY})?\\s*${NAME}`,
@@ -45,11 +43,14 @@ const SECOND_STUDENT = new RegExp(
 )
 /** Somebody who is on no roster. */
 const STRANGER = `(?:${FAMILY_NAMES.join('|')})[^${NAME}\\s，,、；;。]{1,2}`
-const LEFT = '左(?:[脚手腿膝臂肩肘踝腕眼耳脸胸腰髋侧边]|胳膊|[大小][腿臂])'
-/** Behind a comma these go on about the first student, though they begin like a family name. */
-const NO_STRANGER = `[，,](?:${LEFT}|高烧|成绩|纪律|安静|文明|游泳|单杠)`
+const LEFT = '左(?:[脚手足腿膝臂肩肘踝腕眼耳脸额颈胸肋腰臀髋侧边]|胳膊|.[指骨臂腿])'
+/** Behind a comma these go on about the first student, though they begin like a family name. 安静怡 is one. */
+const NO_STRANGER = `[，,](?:${LEFT}|高烧|成绩|纪律|游泳|单杠|(?:安静|文明)[了多些好]?$)`
 const WITH_STRANGER = new RegExp(
-  `${NAME}.*(?!${NO_STRANGER})(?:${JOINED_BY}|跟)${STRANGER}[各都也]?$|^\\s*${STRANGER}(?:${JOINED_BY})+${NAME}`,
+  [
+    `${NAME}.*(?:${JUDGED}[，,]|(?!${NO_STRANGER})(?:${JOINED_BY}|跟))${STRANGER}[各都也]?$`,
+    `^\\s*${STRANGER}(?:${JOINED_BY})+${NAME}`,
+  ].join('|'),
 )
 
 /**

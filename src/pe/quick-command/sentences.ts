@@ -57,7 +57,8 @@ const PATTERNS: readonly Pattern[] = [
     },
   },
   {
-    shape: `${NAME}(?:今天|今日|本节课|这节课)?(${ATTENDS})(?:了|一下)?`,
+    // 李明早就到了 is not about 明早.
+    shape: `${NAME}(?:今天|今日|本节课|这节课)?(?:早就(?:已经)?(?=[到来]))?(${ATTENDS})(?:了|一下)?`,
     read(who = '', word = '') {
       const status = ATTEND_WORDS.find(({ words }) => words.includes(word))?.status
       return (
@@ -85,18 +86,18 @@ export function readSentence(said: string): Sentence | undefined {
   return undefined
 }
 
-const STOPS = '[，,、。.；;：:！!？?…]'
-const STOPS_BEHIND = new RegExp(`${STOPS}+$`)
-const LED_IN = new RegExp(`^(?:${STOPS}|因为|因|由于|在|的|表现好|表现)+`)
+const STOP = '[，,、。.；;：:！!？?…—～~-]'
+const AROUND_REASON = new RegExp(`^(?:${STOP}|因为|因|由于|在|的|表现好|表现)+|${STOP}+$`, 'g')
+const AROUND_PROJECT = new RegExp(`^(?:${STOP}|[的在])+|${STOP}+$`, 'g')
 
 /** What points are given for, from the words after the name. */
 export function reasonIn(words: string): string {
-  return words.replace(LED_IN, '').replace(STOPS_BEHIND, '') || '课堂表现'
+  return words.replace(AROUND_REASON, '') || '课堂表现'
 }
 
 /** What a student is better or worse at, from the words after the name. */
 export function projectIn(words: string): string {
-  return words.replace(new RegExp(`^(?:${STOPS}|[的在])+`), '').replace(STOPS_BEHIND, '') || '综合表现'
+  return words.replace(AROUND_PROJECT, '') || '综合表现'
 }
 
 /** Days and points go from 1 to 99. */

@@ -6,14 +6,15 @@ export const NUMERAL = '[一二两三四五六七八九十\\d]'
 const WEEKDAY = '(?:周|星期|礼拜)[一二三四五六日天末\\d]'
 
 const CLASS = '[初高]?[一二三四五六七八九十\\d年级()（）]+班(?![长委])'
-const LESSON = `(?:第${NUMERAL}+节课?|[本这]节课?|大?课间操?|(?:体育|[上下])?课[上前后]?|早(?:晨|操|读|自习)|晨[跑练]|训练|集合|点名|放学前?)时?`
+/** 点名后来到了 is late, so there it stays in the text. */
+const LESSON = `(?:第${NUMERAL}+节课?|[本这]节课?|大?课间操?|(?:体育|[上下])?课[上前后]?|早(?:晨|操|读|自习)|晨[跑练]|训练|集合|点名|放学前?)时?(?!后来)`
 const PEOPLE = '同学|小朋友|[男女]生|老师|[班组队]长|体委'
 
 /** Where, when and as what students are spoken of: nobody's name, whatever it sounds like with the words beside it. */
 export const SURROUNDINGS = wordsOf(
   `${CLASS}|(?:我们?|咱们?|[本全这])个?班(?![长委])`,
   `(?:${WEEKDAY})?今[天日](?:是?${WEEKDAY})?|今[早晚]|[早晚]上|[上中下]午|午休|现在|刚[才刚]|已经?|一直`,
-  `的${LESSON}(?!${PEOPLE})|${LESSON}`,
+  `(?:的(?!${LESSON}(?:${PEOPLE})))?${LESSON}`,
   `${PEOPLE}|家[里中]|第?${NUMERAL}组`,
   // A temperature would pass for a date.
   '[34]\\d\\.\\d',
