@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { localDate } from '../../../../kit/time/local-date.ts'
 import { openAnyPage, pairedPhone, pupilsOf, type World } from '../../recording/testing/open-recording.ts'
-import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
+import { ANOTHER_DAY, createContext, withLesson } from '../../shell/lessons/resolution.ts'
 import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
 import { openTests } from './opening.ts'
-import { createSession } from './session.ts'
+import { type ClassTestSession, createSession } from './session.ts'
 import { FIRST_RUN } from './test/items.ts'
 
 const ADDRESS = 'https://localhost/pe/m/class.html?c=五年级3班&cid=c503'
@@ -116,16 +116,42 @@ test('of a lesson that is over nothing but its heat is taken, and its stopwatch�
   expect(heat.laps.value).toEqual([{ seconds: 8.5, key: '' }])
 })
 
-test('a lesson’s page that was left open over night opens anew for its heat, whose stopwatch would go on', async () => {
-  const world = await pairedPhone()
-  const { address } = await forgetHeat(world)
-  const { session, tab } = await openTest(world, address)
-  tab.hide()
-  turnToNextDay(world)
-  tab.show()
-  await world.phone.clock.advance(100)
-  expect([tab.addresses, session.heat.refusesStart()]).toEqual([
-    [new URL(address).href],
-    '请先核对本轮成绩和当前名单',
-  ])
+test.each(['is shown again out of the computer’s reach', 'hears from the computer'])(
+  'a lesson’s page that was left open over night and %s takes what was measured',
+  async (how) => {
+    const world = await pairedPhone()
+    const { address, runners } = await forgetHeat(world)
+    const { session, tab, hub } = await openTest(world, address)
+    turnToNextDay(world)
+    if (how === 'hears from the computer') await world.run(hub.getConfig(true))
+    world.phone.network.trouble = () => ({ request: 'failed' })
+    tab.hide()
+    tab.show()
+    await world.phone.clock.advance(100)
+    expect([session.closed, session.blocked.value, tab.addresses]).toEqual([ANOTHER_DAY, '', []])
+    expect(session.heat.refusesStart()).toBe('请先核对本轮成绩和当前名单')
+    session.heat.save()
+    world.phone.network.trouble = () => undefined
+    await world.phone.clock.advance(30_000)
+    expect(booked(world)).toEqual(runners)
+  },
+)
+
+test('the time of a single runner is offered for them on a later day, ended or paused, and a typed one is not', async () => {
+  const forgotten = async (leave: (session: ClassTestSession) => void, paused = false) => {
+    const world = await pairedPhone()
+    const address = await lessonAddress(world)
+    const { session, tab } = await openTest(world, address)
+    await world.run(session.settings.chooseItem(FIRST_RUN))
+    await world.run(session.entry.choose(pupilsOf(session)(3)))
+    leave(session)
+    tab.close()
+    turnToNextDay(world)
+    const { heat } = (await openTest(world, address)).session
+    if (paused) heat.stop(8500)
+    return heat.laps.value.map(({ seconds, key }) => [seconds, key === pupilsOf(session)(3).uid])
+  }
+  expect(await forgotten(({ heat }) => heat.stop(8500))).toEqual([[8.5, true]])
+  expect(await forgotten(() => undefined, true)).toEqual([[8.5, true]])
+  expect(await forgotten(({ entry }) => entry.type('8.5'))).toEqual([])
 })

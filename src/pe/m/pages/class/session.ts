@@ -70,8 +70,10 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   /** Of another lesson. */
   readonly leftHeat: ReadonlySignal<LeftHeat | undefined>
   mayRecord(): boolean
-  /** The open timing, running or paused, where it is one of this test. No other one holds the page. */
+  /** The open timing, running or paused, where it is one of this test. */
   timing(): OpenTiming | undefined
+  /** There is one. No other timing holds the page. */
+  stopwatchOpen(): boolean
   /** Whatever stands on the screen is in the draft. */
   isKept(): boolean
   /** Why the computer refused it, in the computer's words. */
@@ -94,8 +96,9 @@ interface Deps {
 const SAID_MS = 6000
 
 export function createSession({ env, hub, drafts, life, opened, timing, forward }: Deps): ClassTestSession {
-  const { roster, peClassId, lesson, closed = '' } = opened
-  const isClosed = closed !== ''
+  const { roster, peClassId, lesson } = opened
+  const closed = signal(opened.closed ?? '')
+  const isClosed = () => closed.peek() !== ''
   const { className, classId, key } = roster
   const { formScope: scope, destination } = life.binding
   const place = { className, classId, peClassId }
@@ -141,7 +144,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     lesson: context,
     book,
     days,
-    isClosed,
+    closed,
     isBusy: () => leftBehind.peek() !== undefined,
     stopwatchOpen,
   })
@@ -223,14 +226,16 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
   )
 
   keepUp({ env, life, book, days, recovery, withdrawing, news: checks.news, mayRecord, send, tidy })
-  if (!isClosed) takeOverTimes({ env, classId, book, entry, heat, settings, hasUnsent, allSent, say })
+  if (!isClosed()) takeOverTimes({ env, classId, book, entry, heat, settings, hasUnsent, allSent, say })
 
   return {
     place,
     pupils,
     lesson,
     lessonScope: shelf.id.lesson,
-    closed,
+    get closed() {
+      return closed.value
+    },
     leftHeat: followLeftHeats({ env, drafts, life, place, shelf }),
     destination,
     item: book.item,
@@ -251,6 +256,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     exits,
     mayRecord,
     timing: timingHere,
+    stopwatchOpen,
     isKept: () => life.holds() && book.kept.peek().trouble.peek() === '',
     reasonOf: ({ qid }) => hub.receipt(qid)?.reason ?? '',
     say,

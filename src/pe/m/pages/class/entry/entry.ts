@@ -6,7 +6,7 @@ import type { SwitchAnswer } from '../../../score-entry/controls/entry-picker.ts
 import { createStudentSwitch } from '../../../score-page/student-switch.ts'
 import type { RowStanding } from '../records/standing.ts'
 import type { TestBook } from '../test/book.ts'
-import { type ClassTest, type Pupil, typedText, withTyped } from '../test/class-test.ts'
+import { type ClassTest, type Pupil, typedText, withMeasured, withTyped } from '../test/class-test.ts'
 import { pupilAfter } from '../test/pupils.ts'
 import { isHopeless, readResult, resultFault } from './results.ts'
 import type { Scoring } from './scoring.ts'
@@ -122,7 +122,7 @@ export function createEntry(deps: Deps): Entry {
       const test = book.test.peek()
       const left = answer === 'discard' ? withTyped(test, test.selected, '') : test
       const measured = answer === 'keep' ? test.unassigned : ''
-      const next = measured ? withTyped(left, pupil.uid, measured) : left
+      const next = measured ? withMeasured(left, pupil.uid, measured) : left
       return book.change({ ...next, selected: pupil.uid, unassigned: '' })
     },
 

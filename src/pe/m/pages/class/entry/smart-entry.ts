@@ -13,7 +13,10 @@ export function enterSmartly(session: ClassTestSession): void {
   const { className, classId, peClassId } = place
   const warn = (text: string) => say('warn', text)
   const isReady = () =>
-    session.mayRecord() && !session.timing() && heat.laps.peek().length === 0 && entry.text.peek() === ''
+    session.mayRecord() &&
+    !session.stopwatchOpen() &&
+    heat.laps.peek().length === 0 &&
+    entry.text.peek() === ''
   if (!isReady()) {
     if (!session.blocked.peek()) warn('请先确认名单、处理当前输入或计时，再登记新成绩')
     return

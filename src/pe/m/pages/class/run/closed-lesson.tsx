@@ -4,6 +4,7 @@ import { errorText } from '../../../../../kit/text/error-text.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { keepStill } from '../../../../../kit/ui/layout/keep-still.ts'
+import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import { RunRoster } from '../../../score-page/run/roster.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
 import { clockText } from '../../../timing/clock-text.ts'
@@ -23,9 +24,14 @@ export function ClosedLesson({ session, token }: SessionProps & { token: string 
   const hasLaps = useComputed(() => heat.laps.value.length > 0).value
   const timing = useComputed(session.timing).value
   const [hadWork] = useState(hasLaps || timing !== undefined)
+  // At midnight it takes the place of a test that may be scrolled down to its runners.
+  useLayoutEffect(() => scrollTo(0, 0), [])
   if (!hasLaps && !timing) {
     return (
-      <LessonRefused title={hadWork ? '这节课的计时已处理完' : undefined} reason={closed} token={token} />
+      <>
+        <TimingLeftHere />
+        <LessonRefused title={hadWork ? '这节课的计时已处理完' : undefined} reason={closed} token={token} />
+      </>
     )
   }
   return (
@@ -59,7 +65,8 @@ function LeftClock({ session, timing }: SessionProps & { timing: OpenTiming }) {
     try {
       // Paused without a lap, it holds the time of one runner. Left running, it holds nobody's.
       if (!running && laps.length === 0) session.heat.stop(elapsedMs)
-      PE_SW.stop()
+      // `stop` would tell the test that stood here before midnight, and the time would count.
+      PE_SW.discard()
     } catch (error) {
       session.say('bad', errorText(error, '秒表操作失败，请重试'))
     }

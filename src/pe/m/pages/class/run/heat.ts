@@ -5,7 +5,14 @@ import { boundLaps, lapSeconds, type Round, withLap } from '../../../timing/run-
 import { readResult, timeText } from '../entry/results.ts'
 import type { Scoring } from '../entry/scoring.ts'
 import type { TestBook } from '../test/book.ts'
-import { type ClassTest, type Pupil, rowOf, withTimeAsLap, withTyped } from '../test/class-test.ts'
+import {
+  type ClassTest,
+  type Pupil,
+  rowOf,
+  withMeasured,
+  withTimeAsLap,
+  withTyped,
+} from '../test/class-test.ts'
 import { pupilAfter } from '../test/pupils.ts'
 
 /** Times on their way from the stopwatch to the runners. */
@@ -33,7 +40,7 @@ interface Deps {
   mayRecord(): boolean
   maySettle(): boolean
   /** Nobody can be chosen for a result any more. */
-  isClosed: boolean
+  isClosed(): boolean
   stopwatchRuns(): boolean
   /** Hands over what was saved. */
   send(): void
@@ -91,11 +98,8 @@ export function createHeat(deps: Deps): Heat {
     stop(ms) {
       const test = book.test.peek()
       if (test.laps.length > 0) return
-      const { selected, inputs } = test
-      const raw = timeText(lapSeconds(ms))
-      if (isClosed) book.add(withTimeAsLap({ ...test, unassigned: raw }))
-      else if (selected) book.add({ ...test, inputs: { ...inputs, [selected]: raw } })
-      else book.add({ ...test, unassigned: raw })
+      const measured = withMeasured(test, test.selected, timeText(lapSeconds(ms)))
+      book.add(isClosed() ? withTimeAsLap(measured) : measured)
     },
     take: (times) => keep(times.map(lapSeconds).reduce(withLap, laps.peek())),
 

@@ -75,7 +75,7 @@ interface Deps {
   reload(): void
   days: Pick<TestDays, 'fresh' | 'isOver'>
   /** Nobody can be chosen for a result any more. */
-  isClosed: boolean
+  isClosed(): boolean
 }
 
 export function openBook(
@@ -100,7 +100,7 @@ export function openBook(
         restored = restore(stored, ids, fresh())
         if (!restored) return undefined
         if (isOver(restored.test)) return fresh()
-        return isClosed ? withTimeAsLap(restored.test) : restored.test
+        return isClosed() ? withTimeAsLap(restored.test) : restored.test
       },
       write: (test, before) => draftOf(test, form, before),
     })

@@ -1,6 +1,6 @@
 import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
-import { type Round, withLap } from '../../../timing/run-roster/round.ts'
+import type { Round } from '../../../timing/run-roster/round.ts'
 
 /** One class going through one item. The members of what is stored in it keep their names and their order. */
 export interface ClassTest {
@@ -13,6 +13,8 @@ export interface ClassTest {
   selected: string
   /** What was typed and not saved, by student. */
   inputs: Readonly<Record<string, string>>
+  /** `uid` of the student for whom the stopwatch measured what stands in `inputs`, or empty. */
+  timed: string
   /** A result that was measured before anybody was chosen for it. */
   unassigned: string
   /** Times of a heat in finish order, until they are somebody's score. */
@@ -81,7 +83,7 @@ export interface Pupil {
 }
 
 export function freshTest(date: string, sessionId: string): ClassTest {
-  return { date, sessionId, rows: [], selected: '', inputs: {}, unassigned: '', laps: [] }
+  return { date, sessionId, rows: [], selected: '', inputs: {}, timed: '', unassigned: '', laps: [] }
 }
 
 /** What stands in the entry field. */
@@ -90,13 +92,26 @@ export const typedText = ({ selected, inputs, unassigned }: ClassTest): string =
 
 export function withTyped(test: ClassTest, uid: string, text: string): ClassTest {
   const { [uid]: _, ...others } = test.inputs
-  return { ...test, inputs: text ? { ...others, [uid]: text } : others }
+  const timed = test.timed === uid ? '' : test.timed
+  return { ...test, inputs: text ? { ...others, [uid]: text } : others, timed }
 }
 
-/** The time that waits for its runner becomes a lap, which is given to them as those of a heat are. */
+/** A time of the stopwatch in the student's field; without one it waits for its runner. */
+export const withMeasured = (test: ClassTest, uid: string, time: string): ClassTest =>
+  uid ? { ...withTyped(test, uid, time), timed: uid } : { ...test, unassigned: time }
+
+/** The seconds of a single runner, until they are a score; 0 without any. */
+export const measuredSeconds = ({ inputs, timed, unassigned }: ClassTest): number =>
+  Number(unassigned || inputs[timed]) || 0
+
+/** They become a lap, which is saved or given to another runner as those of a heat are. */
 export function withTimeAsLap(test: ClassTest): ClassTest {
-  const { laps, unassigned } = test
-  return unassigned ? { ...test, unassigned: '', laps: withLap(laps, Number(unassigned)) } : test
+  const { laps, timed } = test
+  const seconds = measuredSeconds(test)
+  if (seconds === 0) return test
+  const isTaken = rowOf(test, timed) || laps.some(({ key }) => key === timed)
+  const lap = { seconds, key: isTaken ? '' : timed }
+  return { ...withTyped(test, timed, ''), unassigned: '', laps: [...laps, lap] }
 }
 
 export const rowOf = ({ rows }: Pick<ClassTest, 'rows'>, uid: string): ClassTestRow | undefined =>

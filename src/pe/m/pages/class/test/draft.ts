@@ -1,7 +1,7 @@
 import { asMap, asText, fieldsOf, listOf } from '../../../../../kit/plain-data.ts'
 import type { RoundLap } from '../../../timing/run-roster/round.ts'
 import { readResult } from '../entry/results.ts'
-import { type ClassTest, type ClassTestRow, freshTest, typedText } from './class-test.ts'
+import { type ClassTest, type ClassTestRow, freshTest, measuredSeconds, typedText } from './class-test.ts'
 import type { ClassTestItem } from './items.ts'
 
 /** A test in the phone's storage. The members' order is part of it. */
@@ -21,6 +21,8 @@ export interface ClassTestDraft {
   sessionId: string
   /** One more with each save. */
   revision: number
+  /** The student whose typed result is a time of the stopwatch. */
+  timedUid?: string
 }
 
 export interface Restored {
@@ -54,6 +56,7 @@ export function draftOf(
     laps: test.laps.map(({ seconds, key }) => ({ raw: String(seconds), key, name: names.get(key) ?? '' })),
     sessionId: test.sessionId,
     revision: (Number(asMap(before)?.['revision']) || 0) + 1,
+    ...(test.timed && { timedUid: test.timed }),
   }
 }
 
@@ -78,6 +81,7 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
     rows,
     selected: listed(selected) ? selected : '',
     inputs: Object.fromEntries(listed(selected) && input ? [...inputs, [selected, input]] : inputs),
+    timed: asText(draft['timedUid']),
     unassigned: selected ? '' : input,
     laps: listOf(draft['laps']).flatMap((lap) => lapFrom(lap, listed, numbers)),
   }
@@ -92,7 +96,7 @@ export function readTest(stored: unknown): ClassTest | undefined {
 
 /** It has times that are nobody's scores. */
 export const hasTimes = (test: ClassTest | undefined): boolean =>
-  test !== undefined && (test.laps.length > 0 || test.unassigned !== '')
+  test !== undefined && (test.laps.length > 0 || measuredSeconds(test) > 0)
 
 /** Nothing has been entered or measured in it. */
 export const isEmpty = ({ rows, inputs, unassigned, laps }: ClassTest): boolean =>

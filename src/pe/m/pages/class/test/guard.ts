@@ -1,11 +1,12 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import { watchClass } from '../../../recording/class/watch.ts'
 import { followDay } from '../../../recording/day.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import { type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
+import { ANOTHER_DAY, type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
 import type { TestBook } from './book.ts'
+import { withTimeAsLap } from './class-test.ts'
 import type { TestDays } from './days.ts'
 import { hasTimes, isEmpty } from './draft.ts'
 import { isCustom } from './items.ts'
@@ -29,8 +30,8 @@ interface Deps {
   lesson: LessonContext | undefined
   book: TestBook
   days: Pick<TestDays, 'date'>
-  /** Nothing is added to the lesson's tests any more. */
-  isClosed: boolean
+  /** Why nothing is added to the lesson's tests any more; empty while it is. */
+  closed: Signal<string>
   /** Something beside the test is under way, or waits for the teacher. */
   isBusy(): boolean
   stopwatchOpen(): boolean
@@ -42,7 +43,7 @@ const STALE = {
 }
 
 export function guardTests(deps: Deps): Guard {
-  const { env, hub, life, place, lesson, book, days, isClosed, isBusy, stopwatchOpen } = deps
+  const { env, hub, life, place, lesson, book, days, closed, isBusy, stopwatchOpen } = deps
   const { page } = env
   const first = book.item.peek()
   /** Then the page may open anew by itself. */
@@ -60,7 +61,9 @@ export function guardTests(deps: Deps): Guard {
 
   watchClass({ page, hub, life }, place, {
     read(config) {
-      const holds = !lesson || isClosed || resolves(config)
+      // After midnight the lesson is over, not changed.
+      mayRecord()
+      const holds = !lesson || closed.peek() !== '' || resolves(config)
       if (!holds) stop('本节课已调整，原草稿保留。请回今日课重新选择。')
       return holds
     },
@@ -68,17 +71,20 @@ export function guardTests(deps: Deps): Guard {
     stale: (why) => stop(STALE[why]),
   })
   const maySettle = () => stale.peek() === '' && life.holds()
-  const mayRecord = () => {
-    if (isClosed) return false
-    if (lesson && lesson.date !== hub.localDate()) stop('本节课已跨日，原草稿保留。请回今日课重新选择。')
-    return maySettle()
-  }
-  /** Opened anew, the page lets the heat be saved. On this one its stopwatch would go on with today's runners. */
-  const openAnew = () => {
+  /** What was measured still finds its runners. Its stopwatch must not go on with those of today. */
+  const endLesson = () => {
     const test = book.test.peek()
-    if (!mayRecord() && (hasTimes(test) || stopwatchOpen()) && book.change(test)) page.reload()
+    const isLeft = hasTimes(test) || stopwatchOpen()
+    if (isLeft && book.change(withTimeAsLap(test))) closed.value = ANOTHER_DAY
+    else stop('本节课已跨日，原草稿保留。请回今日课重新选择。')
   }
-  if (lesson && !isClosed) followDay({ ...env, life }, openAnew)
+  const mayRecord = () => {
+    if (closed.peek() || !maySettle()) return false
+    if (!lesson || lesson.date === hub.localDate()) return true
+    endLesson()
+    return false
+  }
+  if (lesson) followDay({ ...env, life }, mayRecord)
   page.on('visibilitychange', () => {
     if (page.visible()) mayRecord()
   })
