@@ -191,6 +191,7 @@ test('a timing holds its region; without its project it can be given up, and one
   await openAnew(phone)
   const otherTiming = page.getByText('另一项目正在计时')
   await otherTiming.waitFor()
+  expect(await page.locator('#run-vk-hint').count()).toBe(0)
   await project(page, '1分钟跳绳')
   await page.getByText('但这里已不能登记它的成绩').waitFor()
   page.once('dialog', (question) => question.accept())

@@ -217,6 +217,19 @@ test.each<[string, object]>([
   expect([entry.selected.value, guard.refusal()]).toEqual([page.pupil(1), ''])
 })
 
+test('a race whose project the computer has given up timing holds nothing', async () => {
+  const world = await pairedPhone()
+  const { exam } = (await openEntrance(world)).session
+  const run = exam.projects.find(({ unit }) => unit === '秒')
+  if (!run) throw new Error('Nothing is run')
+  const projects = exam.projects.map((one) => (one === run ? { ...one, manual_only: true } : one))
+  Object.assign(world.computer.school.entrance.customStandards, { [exam.standard.standard_id]: { projects } })
+  const key = timingKey(timedOf(exam, run), undefined, new URL(ADDRESS))
+  const { choice, guard } = (await openEntrance(world, { timing: { key, running: false } as OpenTiming }))
+    .session
+  expect([choice.mayChangeRegion(), guard.refusal()]).toEqual([true, ''])
+})
+
 test('a project of the boys goes from boy to boy, and again from the first on: the same day and the next', async () => {
   const world = await pairedPhone()
   for (const again of [1, 0]) {

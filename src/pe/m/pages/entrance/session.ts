@@ -19,7 +19,7 @@ import { createRecorder, type Recorder } from './records/recorder.ts'
 import { openShelf } from './records/shelf.ts'
 import { followRecords, type Standing } from './records/standing.ts'
 import { createWithdrawing, type Withdrawing } from './records/withdrawing.ts'
-import { createHeat, type Heat, timedOf } from './run/heat.ts'
+import { createHeat, type Heat, isRun, timedOf } from './run/heat.ts'
 import { keepUp } from './upkeep.ts'
 import { openBook, type WorkBook } from './work/book.ts'
 import { guardWork } from './work/guard.ts'
@@ -70,8 +70,9 @@ export function createSession({ env, hub, drafts, life, exam, timing }: Deps): E
   const { message, say, hush } = createMessages(env.clock, SAID_MS)
   const book = openBook(env, drafts, place)
   const shelf = openShelf(drafts, place)
+  // A project that is typed in since has no stopwatch to end the timing with.
   const isTimed = (project: EntranceProject) =>
-    isTimingOf(timedOf(exam, project), ownTiming(timing()), env.page.address())
+    isRun(project) && isTimingOf(timedOf(exam, project), ownTiming(timing()), env.page.address())
   const timedProject = () => exam.projects.find(isTimed)
   const timingHere = () => {
     const project = book.project.peek()

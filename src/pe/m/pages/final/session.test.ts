@@ -292,6 +292,19 @@ test('a running race decides what the page opens on; once it is over, the way le
   expect([after.where(), sent(world)]).toEqual([['立定跳远', undefined], ['王浩宇 3:20.00']])
 })
 
+test('a race holds nothing once its item has no stopwatch any more', async () => {
+  const world = await pairedPhone()
+  const { session, parts } = await openPage(world)
+  if (!session) throw new Error('The class has no exam')
+  const { name } = session.book.item.value
+  for (const { items } of world.computer.school.finalBatches)
+    for (const item of items) if (item.name === name) item.criterion = 'graded'
+  await world.run(parts.hub.getConfig(true))
+  const key = timingKey(session.timed.value, undefined, new URL(ADDRESS))
+  const { session: after } = await openPage(world, { key, running: false } as OpenTiming)
+  expect([after?.book.item.value.name, after?.guard.refusal()]).toEqual([name, ''])
+})
+
 test.each<[string, object]>([
   ['another class', { key: 'final-run:["c702","七年级2班","","final-skills:50米"]' }],
   ['another page', { key: 'class:["c503","五年级3班"]' }],

@@ -20,7 +20,7 @@ import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createEntry, type Entry } from './entry/entry.ts'
 import { followLiveGrade } from './entry/live-grade.ts'
-import { createHeat, type Heat } from './run/heat.ts'
+import { createHeat, type Heat, isTimed } from './run/heat.ts'
 import { PAIR_CHANGED } from './words.ts'
 import { type Book, type Chosen, openBook, timedOf } from './work/book.ts'
 import { type Choice, createChoice } from './work/choice.ts'
@@ -151,7 +151,9 @@ export function createSession(deps: Deps): FinalSession {
   })
 
   const timed = computed(() => timedOf({ roster, task }, book.opened.value))
-  const isTiming = () => isTimingOf(timed.value, ownTiming(timing()), env.page.address())
+  // An item that has lost its stopwatch since has nothing to end the timing with.
+  const isTiming = () =>
+    isTimed(book.item.value) && isTimingOf(timed.value, ownTiming(timing()), env.page.address())
   const hasUnsettledRun = () => isTiming() || book.sheet.peek().laps.length > 0
   const mayRecord = () => {
     const holds = life.holds()

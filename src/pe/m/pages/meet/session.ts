@@ -10,7 +10,7 @@ import { isSettled, MARKER_ERROR, receiptWords, standingOf } from './standing.ts
 import { findFresh, type Kind, type MeetObject, normalize } from './tasks.ts'
 
 interface Deps extends MarkerDeps {
-  hub: MarkerDeps['hub'] & Pick<MHub, 'getConfig' | 'connection' | 'queuedText' | 'refreshReceipts'>
+  hub: MarkerDeps['hub'] & Pick<MHub, 'getConfig' | 'connection' | 'queuedText'>
   ask(question: string): Promise<boolean>
 }
 

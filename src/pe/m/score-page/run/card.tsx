@@ -44,11 +44,14 @@ export function RunCard(props: RunCardProps) {
   const stoodAt = useRef<number>(undefined)
   const showing = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  const runningKey = useComputed(() => {
-    const open = ownTiming(openTiming.value)
-    return open?.running ? open.key : undefined
+  const openKey = useComputed(() => {
+    const open = openTiming.value
+    return open ? (ownTiming(open)?.key ?? '') : undefined
   }).value
-  const running = runningKey === key
+  const isRunning = useComputed(() => openTiming.value?.running === true).value
+  const running = isRunning && openKey === key
+  // Then neither the keys nor the halves that their line speaks of are there.
+  const isTaken = openKey !== undefined && openKey !== key
 
   function follow(change: StateChange): void {
     if (change !== 'recover') stoodAt.current = host.current?.getBoundingClientRect().top
@@ -110,7 +113,7 @@ export function RunCard(props: RunCardProps) {
     <section class="m-block run-card" ref={card}>
       {running && <RunStrip stopwatch={host} />}
       <div id={id} ref={host} />
-      {keys.hints && <KeyWords first={keys.hints.first} />}
+      {keys.hints && !isTaken && <KeyWords first={keys.hints.first} />}
       {children}
     </section>
   )

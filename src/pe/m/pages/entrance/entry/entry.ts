@@ -42,7 +42,7 @@ interface Deps {
   recorder: Recorder
   watch: ReceiptWatch
   mayRecord(): boolean
-  /** A timing is open, or laps wait for their runners. */
+  /** The project is timed, or laps wait for their runners. */
   isTiming(): boolean
   say: Say
 }
@@ -61,14 +61,18 @@ export function createEntry(deps: Deps): Entry {
     return false
   }
 
-  const pupilAfter = (pupil: Pupil, project: EntranceProject): Pupil | undefined => {
+  const pupilAfter = (saved: Pupil, project: EntranceProject): Pupil | undefined => {
     const listed = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
     const attempts = standing.byPupil.peek()
-    return turnAfter(pupil, {
-      pupils: listed.filter((one) => one.certain && mayTake(one, project)),
-      daysOf: ({ refKey }) => (attempts.get(refKey) ?? []).map(({ record }) => hub.localDate(madeAt(record))),
-      today: hub.localDate(),
-    })
+    const day = hub.localDate()
+    const tested = listed
+      .filter((pupil) => pupil.certain && mayTake(pupil, project))
+      .map((pupil) => {
+        const all = attempts.get(pupil.refKey) ?? []
+        const today = all.filter(({ record }) => hub.localDate(madeAt(record)) === day).length
+        return { pupil, today, earlier: all.length - today }
+      })
+    return turnAfter(saved, tested)
   }
 
   const save: Entry['save'] = (preferred) => {

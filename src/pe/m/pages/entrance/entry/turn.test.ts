@@ -25,8 +25,11 @@ test.each<[string, Attempts, saved: string, next: string | undefined]>([
   ['and does not end it', ['et', 'et', '', 'e'], 'c', 'd'],
   ['a wrong one of an earlier day, entered anew', ['e', '', 'e', 'e'], 'b', 'c'],
 ])('%s: %j, %s is saved', (_, attempts, saved, next) => {
-  const pupils = ['a', 'b', 'c', 'd'].map((refKey) => ({ refKey }) as Pupil)
-  const daysOf = (pupil: Pupil) => [...(attempts[pupils.indexOf(pupil)] ?? '')]
-  const pupil = pupils.find(({ refKey }) => refKey === saved) as Pupil
-  expect(turnAfter(pupil, { pupils, daysOf, today: 't' })?.refKey).toBe(next)
+  const tested = ['a', 'b', 'c', 'd'].map((refKey, at) => {
+    const days = [...(attempts[at] ?? '')]
+    const today = days.filter((day) => day === 't').length
+    return { pupil: { refKey } as Pupil, today, earlier: days.length - today }
+  })
+  const pupil = tested.find((one) => one.pupil.refKey === saved)?.pupil as Pupil
+  expect(turnAfter(pupil, tested)?.refKey).toBe(next)
 })

@@ -3,6 +3,7 @@ import type { Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { isTimingOf } from '../../../score-page/heat/timing-key.ts'
 import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
+import { isTimed } from '../run/heat.ts'
 import type { WorkPlace } from '../work-place.ts'
 import { type Book, type Chosen, chosenIn, type TestPlace, timedOf } from './book.ts'
 import type { Exam, ExamItem } from './exams.ts'
@@ -34,7 +35,8 @@ export function timedChosen(
   open: OpenTiming | undefined,
   address: URL,
 ): Chosen | undefined {
-  return chosenIn(exams).find((chosen) => isTimingOf(timedOf(place, chosen), open, address))
+  const isOf = (chosen: Chosen) => isTimingOf(timedOf(place, chosen), open, address)
+  return chosenIn(exams).find((chosen) => isTimed(chosen.item) && isOf(chosen))
 }
 
 /** Where the teacher was before the page opened anew, or else the first item of the exam under way, or of the latest. */
