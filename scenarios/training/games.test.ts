@@ -121,7 +121,8 @@ test('the coach hears that a stint was booked, also when a renewed link has open
   await button(page, '上场时间').tap()
   await button(page, /^上场$/).tap()
   await page.locator('.m-tabs').getByRole('button', { name: '课堂' }).tap()
-  await page.waitForURL(/\/pe\/m\/index\.html/)
+  // Where the home page sends a new phone: another launch before that would be cut off.
+  await page.waitForURL(/\/pe\/m\/onboard\.html/)
   await phone.launch('/packages/pendingRecords/index')
   await says(page, '当前学校没有待确认提交。')
 })

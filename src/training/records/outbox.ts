@@ -220,7 +220,7 @@ export function createOutbox({ env, identity, vault, client }: OutboxDeps): Reco
     }
   }
 
-  /** Until its caller's own changes in the vault are made, too. */
+  /** Its caller waits for the same promise, and so changes the vault before whoever waits for `settled` closes it. */
   function followed<Given extends unknown[]>(submit: (...given: Given) => Promise<Receipt>): typeof submit {
     return (...given) => {
       const work: Promise<Receipt> = submit(...given).finally(() => underWay.delete(work))

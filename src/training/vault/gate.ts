@@ -80,9 +80,7 @@ export function createStorageGate({ env, identity, vault, host }: GateDeps): Sto
       if (!recoveryPending) return { kind: 'nothing' }
       return { kind: 'rescue', saving: status === 'saving', error: saveError || error.value }
     }
-    if (opened.value && ready) {
-      return leaving.value ? { kind: 'progress', leaving: true } : { kind: 'strip', status, error: saveError }
-    }
+    if (opened.value && ready && !leaving.value) return { kind: 'strip', status, error: saveError }
     const underWay = leaving.value || closing || host.linkState.value.phase === 'linking'
     if (!error.value && (!opened.value || underWay))
       return { kind: 'progress', leaving: leaving.value || closing }

@@ -1,5 +1,5 @@
 import type { KeyStore } from '../../../kit/env/env.ts'
-import { type Fields, fieldsOf, isMap, listOf, parseJson } from '../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, isMap, listOf, parseJson, textOf } from '../../../kit/plain-data.ts'
 import { SUB_EVENTS } from '../../catalogue/sub-events.ts'
 
 /** Only counts: nobody knows whose such a draft is, so no name and no score is shown. */
@@ -26,8 +26,9 @@ export function readLegacyTeamDrafts(
       .map((key) => local.get(key))
     return texts
       .filter((text) => text !== null)
-      .map((text) => summaryOf(parseJson(text)))
-      .filter(({ unreadable, pending, attendance }) => unreadable || pending + attendance > 0)
+      .map(parseJson)
+      .filter(holdsWork)
+      .map(summaryOf)
   } catch {
     return undefined
   }
@@ -61,6 +62,14 @@ export function summaryLine(draft: LegacyTeamDraftSummary, number: number): stri
 function isLegacyKey(key: string): boolean {
   const objectAt = key.lastIndexOf(':team:')
   return key.startsWith(PREFIX) && objectAt >= PREFIX.length && !key.includes(':cloud:', objectAt + 1)
+}
+
+/** A score that was typed, and is in no list yet, is a result as well. */
+function holdsWork(stored: unknown): boolean {
+  const { unreadable, pending, attendance } = summaryOf(stored)
+  const lists = [stored, ...Object.values(fieldsOf(fieldsOf(stored)['eventDrafts']))]
+  const isTyped = lists.some((list) => textOf(fieldsOf(list)['rawValue']).trim() !== '')
+  return unreadable || isTyped || pending + attendance > 0
 }
 
 function summaryOf(stored: unknown): LegacyTeamDraftSummary {

@@ -39,7 +39,7 @@ async function runningRound() {
   const watch = await open()
   const began = clock.now() - 10_000
   watch.pressLeft(began)
-  return { training, clock, watch, began, open, cloud }
+  return { training, clock, watch, began, open, cloud, routes: world.cloud.routes }
 }
 
 test.each([
@@ -108,6 +108,21 @@ test('a clock that was set back refuses laps; stopping keeps the earlier ones', 
   again.pressRight(clock.now())
   expect(again.round.value).toMatchObject({ running: false, time: 0, laps: [{ ms: 1000 }] })
   expect(again.clockFault.value).toBe(false)
+})
+
+test('a lap that is on its way when the coach leaves is saved in the round as well', async () => {
+  const { training, clock, watch, began, routes } = await runningRound()
+  watch.takeLap(began + 1000, 'x')
+  watch.pressRight(began + 2000)
+  watch.selectEvent('100m')
+  let leaving: Promise<boolean> | undefined
+  routes['POST /records'] = () => {
+    leaving = training.host.prepareTrainingExit()
+    return { id: 7 }
+  }
+  await clock.until(watch.saveGroup())
+  expect(await leaving).toBe(true)
+  expect(watch.round.value.laps).toMatchObject([{ saveState: 'saved', recordId: 7 }])
 })
 
 test('a round does not end over unsaved laps, and comes back when its successor cannot be saved', async () => {

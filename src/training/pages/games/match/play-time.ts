@@ -23,7 +23,7 @@ export interface PlayTimeTracker {
 
 const clockForm = v.object({
   startedAt: v.number(),
-  /** Once set it never changes, so that every post of the stint is the same. */
+  /** Once the stint is settled it never changes, so that every post of it is the same. */
   endedAt: v.optional(v.number()),
   /** Another app or a dark screen has covered the page since. The phone may end the app meanwhile. */
   unseenSince: v.optional(v.number()),
