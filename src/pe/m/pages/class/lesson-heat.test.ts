@@ -21,6 +21,9 @@ async function openTest(world: World, address = ADDRESS, kept: Record<string, st
   return { tab, hub, session }
 }
 
+/** At ten o'clock, wherever the test runs, so that the class has a lesson. */
+const schoolDay = () => pairedPhone({ now: new Date(2026, 8, 21, 10).getTime() })
+
 /** The first lesson of the day for the class. */
 async function lessonAddress(world: World): Promise<string> {
   const { parts } = await openAnyPage(world, ADDRESS)
@@ -59,7 +62,7 @@ async function forgetHeat(world: World) {
 
 test('wherever the app dies, the forgotten heat of a lesson is booked once, for the lesson’s day', async () => {
   for (let writes = 1; writes < 60; writes++) {
-    const world = await pairedPhone()
+    const world = await schoolDay()
     const { phone, run } = world
     const { runners } = await forgetHeat(world)
     turnToNextDay(world)
@@ -97,7 +100,7 @@ test('wherever the app dies, the forgotten heat of a lesson is booked once, for 
 }, 120_000)
 
 test('of a lesson that is over nothing but its heat is taken, and its stopwatch’s time becomes a lap', async () => {
-  const world = await pairedPhone()
+  const world = await schoolDay()
   const { address } = await forgetHeat(world)
   turnToNextDay(world)
   const times = { laps: [8000], project: '100米跑', cid: 'c503', at: world.phone.clock.now() }
@@ -119,7 +122,7 @@ test('of a lesson that is over nothing but its heat is taken, and its stopwatch�
 test.each(['is shown again out of the computer’s reach', 'hears from the computer'])(
   'a lesson’s page that was left open over night and %s takes what was measured',
   async (how) => {
-    const world = await pairedPhone()
+    const world = await schoolDay()
     const { address, runners } = await forgetHeat(world)
     const { session, tab, hub } = await openTest(world, address)
     turnToNextDay(world)
@@ -139,7 +142,7 @@ test.each(['is shown again out of the computer’s reach', 'hears from the compu
 
 test('the time of a single runner is offered for them on a later day, ended or paused, and a typed one is not', async () => {
   const forgotten = async (leave: (session: ClassTestSession) => void, paused = false) => {
-    const world = await pairedPhone()
+    const world = await schoolDay()
     const address = await lessonAddress(world)
     const { session, tab } = await openTest(world, address)
     await world.run(session.settings.chooseItem(FIRST_RUN))
