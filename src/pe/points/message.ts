@@ -75,7 +75,7 @@ export interface ReversedBatch {
 }
 
 /** Made of these alone, so that every resend is the same message. */
-export function reversalOf(
+export function reversePayload(
   { sid, originalSid, originalQid, at }: ReversedBatch,
   originalPayload: PointsBatch,
 ): PointsReversal {

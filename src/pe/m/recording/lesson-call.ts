@@ -30,11 +30,13 @@ export function standingCall(
   const noted = asMap(parseJson(env.local.get(attendanceKey(lesson, hub)))) as
     | LessonAttendanceConfirmation
     | undefined
-  const { qid, destination, date } = noted ?? {}
-  if (!qid || !destination || date !== lesson.date || !handOver.has({ qid })) return undefined
+  const { qid, destination, date, leaving } = noted ?? {}
+  if (!noted || !qid || !destination || date !== lesson.date) return undefined
+  // A full phone gives up the receipts of booked records.
+  if (!handOver.has({ qid })) return leaving ? undefined : { ...noted, verdict: 'committed' }
   const businessId = `attendance:lesson:hub:${qid}:${date}`
   const verdict = verdictOf({ qid, type: 'rollcall', destination, businessId }, hub.receipt(qid))
-  return noted && verdict !== 'failed' ? { ...noted, verdict } : undefined
+  return verdict !== 'failed' ? { ...noted, verdict } : undefined
 }
 
 /**
@@ -42,8 +44,7 @@ export function standingCall(
  * receipt, so it may be noted as soon as the roll call is on its way: most teachers go on before the answer.
  */
 export function noteLessonCall(
-  { local }: Pick<Env, 'local'>,
-  hub: Pick<MHub, 'ownedKey'>,
+  { env: { local }, hub, handOver }: LessonCallWorld,
   lesson: LessonContext,
   { qid, binding, payload }: NumberedRecord<{ date: string; mode: string }>,
   attendance: LessonAttendance,
@@ -61,6 +62,7 @@ export function noteLessonCall(
     ],
     scope: attendanceScope(lesson),
     attendance,
+    ...(!handOver.has({ qid }) && { leaving: true }),
   }
   const key = attendanceKey(lesson, hub)
   const text = JSON.stringify(confirmation)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { localDate } from '../../../../kit/time/local-date.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { Payload } from '../../hub/records.ts'
@@ -259,7 +259,7 @@ test.each([
       }
       const { tab, env, session } = await openNext()
       const left = session.left.next.value
-      expect([left?.call.date, left?.label]).toEqual([date, '到43 缺1 迟0 假1'])
+      expect([left?.call.date, left?.label]).toEqual([date, '第1节，到43 缺1 迟0 假1'])
       const home = computer.origin
       computer.origin = origin
       phone.crashAfterWrites(writes)
@@ -338,6 +338,32 @@ test('an earlier roll call is named only while the computer may not have it, and
   expect((await named()).next.value).toBeUndefined()
 })
 
+test('an earlier roll call that could not be handed in stays named, and goes under its first number', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const address = await lessonAddress(world)
+  const taken = await openRollCall(world, address)
+  taken.session.tap(taken.pupil(2))
+  taken.tab.close()
+  phone.clock.setWall(phone.clock.now() + DAY_MS)
+  const { hub, session } = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  const { next, submit } = session.left
+  await phone.clock.advance(2000)
+  const handIn = async () => {
+    if (next.value) await run(submit(next.value))
+    await phone.clock.advance(2000)
+  }
+  vi.spyOn(hub, 'submit').mockRejectedValueOnce(new Error('账号检查超时'))
+  await handIn()
+  const [number, refused] = [next.value?.submission?.qid, next.value?.refused]
+  expect([session.message.value?.text, refused]).toEqual([
+    '还没交上去，手机里的点名还在：账号检查超时',
+    false,
+  ])
+  await handIn()
+  expect([next.value, computer.inbox.records().map(({ qid }) => qid)]).toEqual([undefined, [number]])
+})
+
 test.each([
   ['near', 'http://192.168.1.20:8765'],
   ['away', 'http://elsewhere'],
@@ -378,19 +404,49 @@ test.each([
   120_000,
 )
 
-test('a lesson whose line-up the computer refuses asks for the roll call again', async () => {
+test('a lesson has its roll call also when a full phone has given up the receipt', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const address = await lessonAddress(world)
+  const { tab, session, pupil } = await openRollCall(world, address)
+  session.tap(pupil(2))
+  tab.close()
+  const { signing } = await openLineUpPage(world, address)
+  signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  await phone.clock.advance(10_000)
+  for (const key of phone.storage.keys()) {
+    if (key.startsWith('pe-m-business-receipt:')) phone.storage.delete(key)
+  }
+  expect((await openRollCall(world, address)).session.phase.value).toBe('confirmed')
+  phone.clock.setWall(phone.clock.now() + DAY_MS)
+  const next = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  await phone.clock.advance(100)
+  expect(next.session.left.next.value).toBeUndefined()
+})
+
+test('a lesson whose line-up was of another day, or is refused, asks for the roll call', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
   computer.books = false
   const address = await lessonAddress(world)
   const { signing } = await openLineUpPage(world, address)
+  const day = signing.date.value
   signing.withoutPhoto('all-present')
+  signing.chooseDate(localDate(phone.clock, phone.clock.now() - DAY_MS))
   await run(signing.submit())
   const { session } = await openRollCall(world, address)
+  expect(session.phase.value).toBe('marking')
+
+  signing.newRound()
+  signing.allPresent()
+  signing.chooseDate(day)
+  await run(signing.submit())
+  session.submit()
   const { label, hint } = buttonText(session.phase.value, 45)
   expect([label, hint, session.closed.value]).toEqual(['本节已在队列签到', '45 人 · 不用再点名', true])
   await phone.clock.advance(2000)
-  await computer.inbox.refuse(computer.inbox.records()[0]?.qid ?? '', '请核对')
+  await computer.inbox.refuse(computer.inbox.records().at(-1)?.qid ?? '', '请核对')
   await phone.clock.advance(20_000)
   expect([session.phase.value, session.closed.value]).toEqual(['marking', false])
 })

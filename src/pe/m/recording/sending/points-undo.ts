@@ -1,6 +1,6 @@
 import type { Env, Stop } from '../../../../kit/env/env.ts'
 import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
-import { type PointsBatch, type ReversedBatch, reversalOf } from '../../../points/message.ts'
+import { type PointsBatch, type ReversedBatch, reversePayload } from '../../../points/message.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { isForgotten } from '../../hub/outbox/receipts/forgotten.ts'
 import type { ResubmitOptions, SubmissionBinding, SubmitResult } from '../../hub/records.ts'
@@ -62,7 +62,7 @@ export async function giveReversal(
 ): Promise<SubmitResult> {
   const { qid, at, binding } = undone
   const meta = { cls: original.className, n: 1, label: '积分撤销 1 笔' }
-  const record = { qid, at, binding, payload: reversalOf(undone, original) }
+  const record = { qid, at, binding, payload: reversePayload(undone, original) }
   return handOver.give('points', record, { meta, localFirst: true })
 }
 
@@ -114,6 +114,8 @@ async function reverseBooked(env: HomeEnv, hub: HomeHub, ids?: readonly string[]
   const markQueued = (id: string, { qid }: UndonePoints) =>
     hub.withSubmissionDraftLock(() => {
       const { draft, undos } = read(id)
+      // The points page may have been here as well, and have marked it or moved the draft.
+      if (!undos.some((one) => one.qid === qid && !one.queued)) return
       const undoIntents = undos.map((one) => (one.qid === qid ? { ...one, queued: true } : one))
       const revision = (Number(draft['revision']) || 0) + 1
       drafts.write('points', id, { ...draft, undoIntents, revision }, scope)

@@ -14,7 +14,7 @@ export interface LessonAttendance {
   leave: (Student & { kind: string })[]
 }
 
-/** Kept by the roll-call page once the computer has a lesson's roll call in its books. */
+/** A lesson's roll call, noted as it leaves the phone. It proves nothing without the computer's receipt. */
 export interface LessonAttendanceConfirmation {
   qid: string
   destination: string
@@ -24,6 +24,8 @@ export interface LessonAttendanceConfirmation {
   /** From `attendanceScope`. */
   scope: string
   attendance: LessonAttendance
+  /** Its page was just handing it over: it may never have got away. */
+  leaving?: true
 }
 
 /** A roll call as it was handed to the outbox. */

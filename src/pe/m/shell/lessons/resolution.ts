@@ -130,10 +130,14 @@ export function withLesson(address: string, context: LessonContext | null | unde
   return `${base}?${query}${fragment}`
 }
 
+/** When on its day the lesson is. */
+export const lessonSlot = ({ period, startTime }: EffectiveLesson): string =>
+  period ? `第${period}节` : textOf(startTime) || '时间待定'
+
 export function lessonLabel(resolution: LessonResolution): string {
   if (!resolution.ok) return ''
   const { context, lesson } = resolution
-  const slot = lesson.period ? `第${lesson.period}节` : lesson.startTime || '时间待定'
+  const slot = lessonSlot(lesson)
   return [context.date, slot, ...(lesson.moved_in ? ['调入'] : []), context.className].join(' · ')
 }
 

@@ -14,6 +14,6 @@ export function noteFor(world: LessonCallWorld, lesson: LessonContext): NoteLess
     if (record.payload.date !== lesson.date) return
     // One that may never leave must not stand in place of one that has.
     if (standingCall(world, lesson) && !world.handOver.has(record)) return
-    noteLessonCall(world.env, world.hub, lesson, record, attendance)
+    noteLessonCall(world, lesson, record, attendance)
   }
 }

@@ -12,6 +12,7 @@ import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
+import { lessonOfIdentity, lessonSlot } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import type { Pupil } from '../marking/marks.ts'
 import { draftIdOf, lessonOfDraft, restore } from '../records/draft.ts'
@@ -32,6 +33,8 @@ export interface LeftCall {
   call: RollCallOf
   label: string
   submission: SentRollCall | null
+  /** It was handed in, and the computer did not keep it. */
+  refused: boolean
 }
 
 export interface LeftCalls {
@@ -70,6 +73,8 @@ export function followLeftCalls(deps: Deps): LeftCalls {
   const { kind, scope, id: onScreen } = work.draft
   const ofClass = `${draftIdOf(deps.rosterKey)}:lesson:`
   const found = signal<readonly LeftCall[]>([])
+  /** Number of the one that could not be handed over just now. */
+  let failed = ''
   let decidedAt = Number.NEGATIVE_INFINITY
 
   const read = (id: string): LeftCall[] => {
@@ -84,18 +89,21 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     const those = pupils.filter(({ key }) => listed.includes(key))
     const call = { date: lesson.date, ...place, pupils: those, marks }
     const gone = restored.dropped > 0 ? `，${restored.dropped} 人已不在名单` : ''
-    return those.length > 0 ? [{ id, call, label: `${logEntry(call).label}${gone}`, submission }] : []
+    const label = `${lessonSlot(lessonOfIdentity(lesson.lessonIdentity))}，${logEntry(call).label}${gone}`
+    const refused = submission !== null && handOver.has(submission)
+    return those.length > 0 ? [{ id, call, label, submission, refused }] : []
   }
   const look = () => {
     const calls = draftIds(env, drafts, { kind, scope }).flatMap(read)
     found.value = calls.sort((one, other) => (one.id < other.id ? 1 : -1))
   }
 
-  /** One with a number that fits this computer is handed over by itself. */
+  const fits = ({ binding }: SentRollCall) => JSON.stringify(binding) === JSON.stringify(life.binding)
+  /** One with a number that fits this computer is handed over by itself, unless that has just failed. */
   const isLeft = ({ submission }: LeftCall) => {
     if (!submission) return true
     if (handOver.has(submission)) return verdict(submission) === 'failed'
-    return JSON.stringify(submission.binding) !== JSON.stringify(life.binding)
+    return submission.qid === failed || !fits(submission)
   }
 
   /** Where one has gone the next takes its place, and must not get the second of two quick taps. */
@@ -106,11 +114,14 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     return true
   }
 
-  const handIn = async ({ id, call, submission }: LeftCall) => {
-    const sent = numbered(handOver.number(), call)
+  const handIn = async ({ id, call, submission, refused }: LeftCall) => {
+    const sent = submission && !refused && fits(submission) ? submission : numbered(handOver.number(), call)
     drafts.write(kind, id, { ...fieldsOf(drafts.read(kind, id, scope)), submission: sent }, scope)
     if (submission) ledger.forget(submission)
-    const reply = await handOver.give('rollcall', sent, { meta: sent.meta })
+    const reply = await handOver.give('rollcall', sent, { meta: sent.meta }).catch((error) => {
+      failed = sent.qid
+      throw error
+    })
     attempt(() => ledger.record(sent))
     const subject = `${call.date} 的点名`
     say('ok', reply.queued ? hub.queuedText(subject, reply) : `${subject}已发到电脑`, { ms: SAID_MS })

@@ -45,7 +45,7 @@ function Left({ left }: { left: LeftCalls }) {
   if (!one) return null
   return (
     <Notice tone="warn">
-      {one.call.date} 有一节课的点名{one.submission ? '电脑没能保存' : '没提交'}（{one.label}）
+      {one.call.date} 有一节课的点名{one.refused ? '电脑没能保存' : '没提交'}（{one.label}）
       <span class="m-row">
         <Button look="small" onPress={() => void left.submit(one)}>
           补交到那一天

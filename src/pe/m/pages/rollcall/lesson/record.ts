@@ -1,5 +1,3 @@
-import type { Env } from '../../../../../kit/env/env.ts'
-import type { MHub } from '../../../hub/mhub-api.ts'
 import {
   type LessonCall,
   type LessonCallWorld,
@@ -11,29 +9,26 @@ import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import { type Mark, type Marks, simpleMark } from '../marking/marks.ts'
 import type { SentRollCall } from '../records/message.ts'
 
-/** The roll call that the lesson has, whichever page took it. */
+/** The lesson's roll call: in the computer's books, or signed in as a line-up. */
 export interface NotedCall extends Pick<LessonCall, 'qid' | 'verdict'> {
   allPresent: boolean
   marks: Marks
 }
 
 /** Notes who was at the lesson, as this roll call has it. */
-export function noteAttendance(
-  env: Pick<Env, 'local'>,
-  hub: Pick<MHub, 'ownedKey'>,
-  lesson: LessonContext,
-  sent: SentRollCall,
-): void {
+export function noteAttendance(world: LessonCallWorld, lesson: LessonContext, sent: SentRollCall): void {
   const { absent, late, leave } =
     sent.payload.mode === 'exceptions' ? sent.payload : { absent: [], late: [], leave: [] }
   const away = leave.map(({ student_uid, kind }) => ({ student_uid, kind }))
-  noteLessonCall(env, hub, lesson, sent, { absent, late, leave: away })
+  noteLessonCall(world, lesson, sent, { absent, late, leave: away })
 }
 
 export function readNoted(world: LessonCallWorld, lesson: LessonContext): NotedCall | undefined {
   const call = standingCall(world, lesson)
   if (!call || (call.scope !== undefined && call.scope !== attendanceScope(lesson))) return undefined
   const { qid, verdict, mode } = call
+  // The list's own is in its draft while it is on its way, for the computer to which it goes.
+  if (verdict !== 'committed' && mode !== 'queue') return undefined
   return { qid, verdict, allPresent: mode === 'all-present', marks: marksOf(call) }
 }
 

@@ -87,7 +87,7 @@ export function createSending(deps: Deps): Sending {
       say('warn', '点名请求已保存，但手机请假台账未能保存；请到电脑核对')
     }
     try {
-      if (lesson && isLessons(sent)) noteAttendance(env, hub, lesson, sent)
+      if (lesson && isLessons(sent)) noteAttendance({ env, hub, handOver }, lesson, sent)
     } catch {
       // Once more when the computer has it; then it counts.
     }
@@ -102,7 +102,7 @@ export function createSending(deps: Deps): Sending {
     }
     const again = '请清理手机空间后点“查看电脑是否保存”重试'
     try {
-      if (lesson && isLessons(sent)) noteAttendance(env, hub, lesson, sent)
+      if (lesson && isLessons(sent)) noteAttendance({ env, hub, handOver }, lesson, sent)
     } catch {
       say('warn', `电脑已保存点名，但手机未能保存本节确认标记；原点名编号和草稿已保留，${again}`)
       return

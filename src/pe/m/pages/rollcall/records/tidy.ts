@@ -50,9 +50,9 @@ export function tidySoon(deps: Deps): void {
 function tidyCalls({ env, hub, drafts, work, handOver, ledger, leaves, verdict }: Deps): void {
   const { kind, id: onScreen, scope } = work.draft
   for (const id of draftIds(env, drafts, { kind, scope })) {
-    const draft = id === onScreen ? undefined : restore(drafts.read(kind, id, scope), [])?.call
-    if (!draft || draft.date >= hub.localDate()) continue
-    const { submission: call } = draft
+    const found = id === onScreen ? undefined : restore(drafts.read(kind, id, scope), [])
+    if (!found || found.legacy || found.call.date >= hub.localDate()) continue
+    const { submission: call } = found.call
     const lesson = lessonOfDraft(id)
     const now = call ? verdict(call) : lesson && standingCall({ env, hub, handOver }, lesson)?.verdict
     if (call && now !== 'failed') {
