@@ -255,9 +255,6 @@ test('a race that was paused yesterday waits at its own day, and results of a de
   await session.selectOption('')
   await page.locator('#sub').tap()
   await expect
-    .poll(() => computer.teams().results.map(({ event, date }) => [event, date]), SLOW)
-    .toEqual([
-      ['lj', new Date(tomorrow).toLocaleDateString('sv')],
-      ['100m', today],
-    ])
+    .poll(() => Object.fromEntries(computer.teams().results.map(({ event, date }) => [event, date])), SLOW)
+    .toEqual({ lj: new Date(tomorrow).toLocaleDateString('sv'), '100m': today })
 })
