@@ -154,13 +154,15 @@ test('without a computer, with a text file, and on a full phone, nothing is lost
   expect(await page.getByText('其它配对的旧资料').count()).toBe(0)
   for (const [at, [address, name]] of (
     [
-      ['snap.html', '保存并提交'],
-      ['note.html', '提交班级记录'],
+      ['snap.html?c=五年级3班&cid=c503', '保存并提交'],
+      ['note.html?c=五年级3班&cid=c503', '提交班级记录'],
       ['todo.html#list', '提交 1 条'],
-      ['listen.html', '提交听课记录'],
+      ['listen.html?c=五年级3班&cid=c503', '提交听课记录'],
     ] as const
   ).entries()) {
     await phone.open(address)
+    // What was typed without a class waits on the page without one.
+    if (address.includes('cid')) await page.getByRole('link', { name: '打开草稿' }).tap()
     await button(page, name).tap()
     await expect.poll(() => computer.received(), ARRIVAL).toHaveLength(at + 1)
   }

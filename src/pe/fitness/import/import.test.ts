@@ -176,11 +176,11 @@ test.each([
 })
 
 test('a sprint timed by hand is read in every writing, and no other item in this way', () => {
-  const cells = ['7"9', '8″05', '8.5秒', '８秒５', "7''9", '8"', '7"123', "1'02", '犯规']
+  const cells = ['7"9', '8″05', '8.5秒', '８秒５', "7''9", '7“9', '8"', '7"123', "1'02", '犯规']
   const rows = cells.map((cell) => ['五年级3班', '王浩', cell, cell])
   const workbook = workbookOf('小五', [['班级', '姓名', '50米跑', '坐位体前屈'], [], ...rows])
   const { records } = FitCore.parseGradeSheet(workbook, '小五')
-  const raw = [7.9, 8.05, 8.5, 8.5, 7.9, 8, undefined, undefined, undefined]
+  const raw = [7.9, 8.05, 8.5, 8.5, 7.9, 7.9, 8, undefined, undefined, undefined]
   expect(records.map(({ items }) => items?.run_50m_s?.raw)).toEqual(raw)
   expect(records.every(({ items }) => items?.sit_and_reach_cm === undefined)).toBe(true)
 })

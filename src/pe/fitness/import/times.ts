@@ -32,9 +32,9 @@ export function readResult(item: ItemKey, cell: unknown): number | null {
   return num(cell) ?? (item === 'run_50m_s' ? handTimedSeconds(cell) : null)
 }
 
-/** As people write down what a watch in the hand shows: `7"9`, `8″05` or `8.5秒`. */
+/** As people write down what a watch in the hand shows: `7"9`, `8″05`, `8.5秒`, or with the quotes of a Chinese keyboard. */
 function handTimedSeconds(cell: unknown): number | null {
-  const text = numNormalize(strip(cell)).replace(/″|”|秒|''|′′/g, '"')
+  const text = numNormalize(strip(cell)).replace(/[″“”＂秒]|['′‘’]{2}/g, '"')
   const [, seconds, part = '0'] = /^(\d+)(?:[."](\d{1,2}))?"?$/.exec(text) ?? []
   return seconds === undefined ? null : num(`${seconds}.${part}`)
 }

@@ -196,6 +196,26 @@ test.each(['sends', 'reads the roster'])(
   },
 )
 
+test('a glance at another app holds up no record that was about to leave', async () => {
+  for (let ms = 50; ms < 600; ms += 50) {
+    const world = await pairedPhone()
+    const { phone, computer } = world
+    const { tab, parts } = await openRecording(
+      world,
+      'https://localhost/pe/m/class.html?c=五年级3班&cid=c503',
+    )
+    await phone.clock.advance(20_000)
+    phone.network.trouble = () => ({ reply: 100 })
+    void parts.hub.submit('class_note', note('看一眼消息'))
+    await phone.clock.advance(ms)
+    tab.hide()
+    await phone.clock.advance(3000)
+    tab.show()
+    await phone.clock.advance(1000)
+    expect([ms, computer.inbox.records().length]).toEqual([ms, 1])
+  }
+})
+
 test('an open page outlives a new code and a colleague at the computer: nothing goes astray, all leaves in the end', async () => {
   const world = hubPhone()
   const { phone, run, computer } = world

@@ -9,7 +9,7 @@ import { readLocalRoster } from './local-roster.ts'
 import type { ConfigReader } from './services.ts'
 
 const HOME_RELOADED_KEY = 'pe-m-home-config-reloaded.v1'
-/** Within this time of the question nobody else has signed in at a computer that has said whose it is. */
+/** Within this time nobody else has signed in at a computer that was asked whose it is. */
 const OWNER_HOLDS_MS = 10_000
 
 type Deps = Pick<
@@ -37,12 +37,9 @@ export function createConfigReader(
   let localOnly = false
   /** The page has had its computer's roster: its work is bound to that computer, whatever this one says later. */
   let hasRoster = false
-  /** When the computer was last asked whose it is and named this teacher, who has not been away since. */
-  let ownerAskedAt: number | undefined
-  let absences = 0
+  /** When the computer was asked whose it is, and named this teacher. */
+  let ownerAskedAt = Number.NEGATIVE_INFINITY
   hub.bus.on('scopeChanged', ({ reason }) => {
-    ownerAskedAt = undefined
-    absences += 1
     if (reason === 'masked') return
     localOnly = false
     hasRoster = false
@@ -69,11 +66,11 @@ export function createConfigReader(
 
   const verifiedAndReady = () => hub.epochs.verified && hub.witnesses.ready()
 
-  /** An answer that was waiting while the phone lay in a pocket says nothing of who is at the computer now. */
+  /** The answer is as old as its question: it may have waited while the phone lay in a pocket. */
   const hearOwner = async <T>(question: () => Promise<T>): Promise<T> => {
-    const [asked, before] = [env.clock.now(), absences]
+    const asked = env.clock.now()
     const answer = await question()
-    if (absences === before) ownerAskedAt = asked
+    ownerAskedAt = asked
     return answer
   }
 
@@ -166,7 +163,7 @@ export function createConfigReader(
       await hub.transport.ensureNetworkPairVerified()
       await hub.epochs.confirm(operation)
       const computer = hub.surroundings.insideApp() ? hub.pairs.computer() : null
-      const age = env.clock.now() - (ownerAskedAt ?? Number.NEGATIVE_INFINITY)
+      const age = env.clock.now() - ownerAskedAt
       if (!computer || (!anew && age >= 0 && age < OWNER_HOLDS_MS)) return
       try {
         await hearOwner(() => hub.trust.trustedOwner(computer, operation.scope))
@@ -177,13 +174,6 @@ export function createConfigReader(
         throw error
       }
       await hub.epochs.confirm(operation)
-      // She was away before the answer came.
-      if (ownerAskedAt === undefined) await reader.confirmOwner(operation)
-    },
-
-    requireOwner() {
-      if (ownerAskedAt !== undefined || !hub.surroundings.insideApp()) return
-      throw new HubError('离开期间电脑上的教师账号可能已切换，请重试；原件仍保留', { unreachable: true })
     },
 
     homeInitial() {

@@ -13,8 +13,6 @@ export interface ConfigReader {
    * of the last seconds will do, unless it is asked `anew`.
    */
   confirmOwner(operation: PairOperation, anew?: boolean): Promise<void>
-  /** For the moment when a record leaves: fails when the teacher has been away since the computer gave its word. */
-  requireOwner(): void
   cached(): HubConfig | null
   /** The page works from the phone's own roster inside the app. */
   localOnly: boolean

@@ -28,6 +28,8 @@ export interface HubRequest {
   method?: 'GET' | 'POST'
   headers?: Record<string, string>
   body?: string
+  /** Asked right before it leaves for a computer, and again whenever the teacher was away meanwhile. Fails: it stays. */
+  mayLeave?: () => Promise<void>
   /** Called when nothing stands between the request and the network any more; what it throws stops the request. */
   onLeaving?: () => void
 }

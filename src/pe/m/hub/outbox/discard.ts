@@ -96,9 +96,11 @@ function remove(hub: Deps, qid: string, type: string, guard: LockGuard): boolean
   // Throws while it is not known which computer the record belongs to.
   hub.connection.destination()
   if (hub.outbox.find(qid)?.type !== type) return false
+  const refused = hub.receipts.peek(qid)?.state === 'failed'
+  // First the log: where the app ends in between, nothing is listed that is nowhere.
+  if (!refused) hub.log.forget(qid)
   hub.outbox.change(qid, undefined, guard)
-  if (hub.receipts.peek(qid)?.state === 'failed') hub.bus.send('withdrawn', { qid })
-  else hub.log.forget(qid)
+  if (refused) hub.bus.send('withdrawn', { qid })
   return true
 }
 

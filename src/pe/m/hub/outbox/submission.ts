@@ -232,11 +232,10 @@ export function createSubmission(env: Pick<Env, 'clock'>, hub: Deps): Submission
       const body = JSON.stringify({ items })
       const headers = hub.transport.authHeaders()
       // After a lost reply nobody else knows that the computer may have them.
-      const onLeaving = () => {
-        hub.config.requireOwner()
-        hub.outbox.beginPost(qids)
-      }
-      const request = { method: 'POST', headers, body, onLeaving } as const
+      const onLeaving = () => hub.outbox.beginPost(qids)
+      const operation = hub.epochs.snapshot()
+      const mayLeave = () => hub.config.confirmOwner(operation)
+      const request = { method: 'POST', headers, body, mayLeave, onLeaving } as const
       const reply = await hub.transport.fetchJSON('/__pe/hub/inbox', request)
       const { ok, error } = (reply ?? {}) as { ok?: unknown; error?: unknown }
       if (ok !== true)

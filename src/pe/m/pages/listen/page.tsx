@@ -6,9 +6,10 @@ import { Question } from '../../../../kit/ui/layers/question.tsx'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Wait } from '../../../../kit/ui/status/notice.tsx'
 import { TextField } from '../../recording/forms/fields.tsx'
-import { NextStep, Said } from '../../recording/forms/foot.tsx'
+import { ClasslessDraft, NextStep, Said } from '../../recording/forms/foot.tsx'
 import type { PageLife } from '../../recording/page-life.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
+import { pageLink } from '../../score-entry/page-link.ts'
 import type { ListenSession } from './session.ts'
 
 interface Props {
@@ -29,6 +30,7 @@ export const ListenPage = ({ session, life, address, token }: PageProps) => (
     token={token}
     foot={<Foot session={session} life={life} />}
   >
+    <ClasslessDraft form={session.form} href={pageLink('listen', { t: token })} />
     <Texts session={session} />
     <Photos session={session} />
     <p class="m-muted">仅同步到原配对电脑；提交后仍需在电脑听课记录页逐张核对照片</p>

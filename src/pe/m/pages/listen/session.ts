@@ -32,8 +32,10 @@ export function createSession(deps: SentFormDeps & { makePhoto: MakePhoto }) {
   const form = openSentForm(deps, {
     type: 'listen',
     id: `listen:${className || 'all'}`,
+    classlessId: 'listen:all',
     restMs: PHOTO_DRAFT_REST_MS,
     read: (draft) => readObservation(draft, localDate(env.clock)),
+    isBegun: ({ school, teacher, ...rest }) => `${school}${teacher}`.trim() !== '' || hasContent(rest),
     payload: (fields) => observationMessage(fields, className),
     meta: () => ({ cls: className, n: 1, label: '听课速记' }),
     texts: TEXTS,

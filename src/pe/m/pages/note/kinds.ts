@@ -91,23 +91,27 @@ export const KINDS: readonly [NoteKind, ...NoteKind[]] = [
   },
 ]
 
+/** Whether anything was written, and not just chosen. */
+export const hasText = ({ fields }: NoteKind, values: Fields): boolean =>
+  fields.some(({ id, limit }) => limit && textOf(values[id]).trim())
+
 /** The values of a draft. A student who has left is chosen no longer, unless the note has gone with them. */
 export function readValues(
-  { fields }: NoteKind,
+  kind: NoteKind,
   draft: Fields,
   { students }: NoteClass,
   today: string,
 ): NoteValues {
   const stored = fieldsOf(draft['values'])
-  const hasText = fields.some(({ id, limit }) => limit && textOf(stored[id]).trim())
+  const isBegun = hasText(kind, stored)
   const read = ({ id, control }: NoteField): string => {
     const value = textOf(stored[id])
     if (textOf(draft['qid'])) return value
-    if (control === 'date') return hasText ? value : today
+    if (control === 'date') return isBegun ? value : today
     if (control === 'method') return METHODS.find((method) => method === value) ?? METHODS[0]
     return control !== 'student' || students.some(({ uid }) => uid === value) ? value : ''
   }
-  return Object.fromEntries(fields.map((field) => [field.id, read(field)]))
+  return Object.fromEntries(kind.fields.map((field) => [field.id, read(field)]))
 }
 
 export function isComplete(kind: NoteKind, values: NoteValues): boolean {

@@ -3,7 +3,7 @@ import './note.css'
 import { Question } from '../../../../kit/ui/layers/question.tsx'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { ChoiceField, type Option, TextField } from '../../recording/forms/fields.tsx'
-import { NextStep, Said } from '../../recording/forms/foot.tsx'
+import { ClasslessDraft, NextStep, Said } from '../../recording/forms/foot.tsx'
 import type { PageLife } from '../../recording/page-life.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
 import { pageLink } from '../../score-entry/page-link.ts'
@@ -18,7 +18,7 @@ interface PageProps {
 }
 
 export function NotePage({ session, life, address, token }: PageProps) {
-  const { kind } = session.tab.value
+  const { kind, form } = session.tab.value
   const back = { href: pageLink('index', { tab: 'records', t: token }), label: '返回记录' }
   return (
     <PageFrame
@@ -43,6 +43,7 @@ export function NotePage({ session, life, address, token }: PageProps) {
           </button>
         ))}
       </div>
+      <ClasslessDraft form={form} href={pageLink('note', { kind: kind.key, t: token })} />
       <section key={kind.key} class="m-block" role="tabpanel">
         {session.place.className && <SectionHead title={session.place.className} />}
         {kind.fields.map((field) => (

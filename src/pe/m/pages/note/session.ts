@@ -3,7 +3,15 @@ import { listOf, textOf } from '../../../../kit/plain-data.ts'
 import { localDate } from '../../../../kit/time/local-date.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { openSentForm, type SentFormDeps, type SentFormTexts } from '../../recording/forms/sent-form.ts'
-import { isComplete, KINDS, type NoteClass, type NoteKind, noteMessage, readValues } from './kinds.ts'
+import {
+  hasText,
+  isComplete,
+  KINDS,
+  type NoteClass,
+  type NoteKind,
+  noteMessage,
+  readValues,
+} from './kinds.ts'
 
 const TEXTS: SentFormTexts = {
   subject: '班级记录',
@@ -29,7 +37,9 @@ export function createSession(deps: SentFormDeps) {
       type: 'class_note',
       id: idOf(place.classId || place.className, kind),
       unpairedId: place.classId && !place.className ? null : idOf(place.className, kind),
+      classlessId: idOf('', kind),
       read: (draft) => ({ values: readValues(kind, draft, place, localDate(env.clock)) }),
+      isBegun: ({ values }) => hasText(kind, values),
       payload: ({ values }, day) => noteMessage(kind, values, place, day),
       texts: TEXTS,
     })

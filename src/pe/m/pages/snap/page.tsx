@@ -6,9 +6,10 @@ import { FileButton } from '../../../../kit/ui/controls/file-button.tsx'
 import { Icon } from '../../../../kit/ui/icon.tsx'
 import { Notice } from '../../../../kit/ui/status/notice.tsx'
 import { ChoiceField, TextField } from '../../recording/forms/fields.tsx'
-import { Said } from '../../recording/forms/foot.tsx'
+import { ClasslessDraft, Said } from '../../recording/forms/foot.tsx'
 import type { PageLife } from '../../recording/page-life.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
+import { pageLink } from '../../score-entry/page-link.ts'
 import { PEPageFeedback } from '../../shell/feedback/page-feedback.ts'
 import type { SnapSession } from './session.ts'
 import { CATEGORIES } from './snap.ts'
@@ -32,9 +33,10 @@ export const SnapPage = ({ session, life, address, token }: PageProps) => (
     foot={<Foot session={session} life={life} />}
   >
     {session.place.warning && <Notice tone="warn">{session.place.warning}</Notice>}
+    <ClasslessDraft form={session.form} href={pageLink('snap', { t: token })} />
     <Photo session={session} />
     <Details session={session} />
-    <p class="m-muted">先存本机，提交后交给配对电脑；配对前留下的草稿，连接后在同名班级里继续。</p>
+    <p class="m-muted">先存本机，提交后交给配对电脑；配对前留下的草稿，连接后可以继续。</p>
   </PageFrame>
 )
 

@@ -3,7 +3,7 @@ import type { MakePhoto } from '../../../../kit/photo/jpeg.ts'
 import { type FormDeps, openForm, PHOTO_DRAFT_REST_MS } from '../../recording/forms/form.ts'
 import { createMessages } from '../../recording/messages.ts'
 import { PageEnded } from '../../recording/page-life.ts'
-import { type Candidate, candidates, classOf, readSnap, snapMessage } from './snap.ts'
+import { type Candidate, CLASSLESS_ID, candidates, classOf, readSnap, snapMessage } from './snap.ts'
 
 export type SnapSession = ReturnType<typeof createSession>
 
@@ -15,8 +15,10 @@ export function createSession(deps: FormDeps & { makePhoto: MakePhoto }) {
     type: 'snap',
     id: place.draftId,
     unpairedId: place.unpairedId,
+    classlessId: CLASSLESS_ID,
     restMs: PHOTO_DRAFT_REST_MS,
     read: (draft) => readSnap(draft, place),
+    isBegun: ({ photo, note }) => photo !== null || note.trim() !== '',
     payload: (snap, day) => snapMessage(snap, place, day),
     meta: () => ({ cls: place.className, n: 1, label: '随手拍' }),
     given(reply, snap) {

@@ -4,6 +4,9 @@ import type { HubConfig } from '../../hub/records.ts'
 import { selectClass } from '../../recording/class/choices.ts'
 import { likenessIn, studentNumber } from '../../recording/class/namesakes.ts'
 
+/** The draft of a photo that was taken while no class was chosen. */
+export const CLASSLESS_ID = 'snap:unassigned:general'
+
 export const CATEGORIES = ['课堂活动', '训练记录', '比赛记录', '场地器材'] as const
 
 export interface Snap {
@@ -39,7 +42,7 @@ export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
   if (state !== 'valid') {
     const named = asked.id || asked.name
     const why = named ? '当前班级无法核对，请返回首页重新选择；' : '尚未选择班级；'
-    const draftId = `snap:unassigned:${named || 'general'}`
+    const draftId = named ? `snap:unassigned:${named}` : CLASSLESS_ID
     return {
       className: '',
       classId: '',

@@ -21,6 +21,7 @@ export function createSending(deps: FormDeps, say: Say) {
     type: 'todo',
     id: 'default',
     read: (draft) => readTodoDraft(draft, localDate(env.clock)),
+    isBegun: ({ items, title, note }) => items.length > 0 || `${title}${note}`.trim() !== '',
     payload: todoMessage,
     meta: ({ items }) => ({ n: items.length, label: `待办 ${items.length} 条` }),
     around: ({ items, alarmIds = [] }, give) => alarms.around(items, alarmIds, give),

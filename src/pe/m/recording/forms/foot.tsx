@@ -25,6 +25,26 @@ export function Said({ life, message, trouble, unsaved }: SaidProps) {
   )
 }
 
+interface ClasslessDraftProps {
+  form: Pick<SentForm<object>, 'leftClassless'>
+  /** The same page, without a class. */
+  href: string
+}
+
+/** The way to what was typed before there were classes to choose from. */
+export const ClasslessDraft = ({ form, href }: ClasslessDraftProps) =>
+  form.leftClassless.value ? (
+    <Notice
+      action={
+        <Button look="small" href={href}>
+          打开草稿
+        </Button>
+      }
+    >
+      没选班级时留下的草稿还没提交。
+    </Notice>
+  ) : null
+
 interface NextStepProps {
   form: Pick<SentForm<object>, 'phase' | 'checkReceipt' | 'editAgain'>
   label: string

@@ -13,10 +13,11 @@ import type {
 } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import { followDay } from '../day.ts'
+import { onReturn } from '../on-return.ts'
 import { PageEnded, type PageLife } from '../page-life.ts'
 import { createHandOver, type HandOver } from '../sending/hand-over.ts'
 import { openTypedDraft } from './typed-draft.ts'
-import { moveUnpairedDraft } from './unpaired-draft.ts'
+import { moveUnpairedDraft, unpairedScope } from './unpaired-draft.ts'
 
 /** How long the keys rest before a draft with photos is written. */
 export const PHOTO_DRAFT_REST_MS = 300
@@ -34,9 +35,13 @@ export interface FormPlan<Fields> {
   id: string
   /** The draft's id on a phone without a computer, if it is another one; null where nothing there belongs to this form. */
   unpairedId?: string | null
+  /** The draft's id on the same page without a class, which nothing opens once there are classes. */
+  classlessId?: string
   restMs?: number
   /** The fields of a stored draft, or of an empty one, as they stand today. They are stored as they are. */
   read(draft: Stored): Fields
+  /** Whether there is anything to go on with. What was only chosen is nothing. */
+  isBegun(fields: Fields): boolean
   /** `day` is that of the press, however much later the record is handed over. */
   payload(fields: Fields, day: string): object
   meta?(fields: Fields): SubmitMeta
@@ -57,6 +62,8 @@ export interface Form<Fields> {
   readonly locked: ReadonlySignal<boolean>
   /** Why the draft could not be kept. */
   readonly trouble: ReadonlySignal<string>
+  /** Something was typed on this page while no class was chosen, and not sent. */
+  readonly leftClassless: ReadonlySignal<boolean>
   type(typed: Partial<Fields>): void
   keep(changed: Partial<Fields>): void
   /** Locks the form, with these last changes, and hands it over. False: the draft could not be kept. */
@@ -78,13 +85,21 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
   const { env, hub, drafts, life } = deps
   const handOver = createHandOver(env, { hub, life })
   const place = { kind: plan.type, id: plan.id, scope: life.binding.formScope }
-  const { unpairedId = plan.id } = plan
+  const { unpairedId = plan.id, classlessId = plan.id } = plan
+  const isBegun = (stored: unknown) => plan.isBegun(plan.read(fieldsOf(stored)))
+  const isSent = (stored: unknown) => textOf(fieldsOf(stored)['qid']) !== ''
   if (unpairedId !== null) {
-    const untouched = JSON.stringify(plan.read({}))
-    const isEmpty = (stored: unknown) =>
-      !textOf(fieldsOf(stored)['qid']) && JSON.stringify(plan.read(fieldsOf(stored))) === untouched
-    moveUnpairedDraft(drafts, place, unpairedId, isEmpty)
+    moveUnpairedDraft(drafts, place, unpairedId, (stored) => isBegun(stored) || isSent(stored))
   }
+  const lookForClassless = () =>
+    classlessId !== plan.id &&
+    [place.scope, unpairedScope(place.scope)]
+      .map((scope) => drafts.read(plan.type, classlessId, scope))
+      .some((stored) => isBegun(stored) && !isSent(stored))
+  const leftClassless = signal(lookForClassless())
+  onReturn(env.page, life, () => {
+    leftClassless.value = lookForClassless()
+  })
   const draft = openTypedDraft<State<Fields>>(
     env,
     drafts,
@@ -132,6 +147,7 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
     busy,
     locked,
     trouble: draft.trouble,
+    leftClassless,
     type(typed) {
       if (!locked.peek()) draft.type(changed(typed))
     },

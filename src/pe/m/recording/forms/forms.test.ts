@@ -163,6 +163,28 @@ test('a form takes over nothing of another teacher, class or computer, and never
   ])
 })
 
+test('what was typed before there was a class is still there on the page without one, which says so until it is sent', async () => {
+  const world = hubPhone()
+  const before = await openPage(world, openAnyPage, '')
+  const first = note(before.deps)
+  first.type('n-text', '跑道湿滑')
+  expect(first.tab.value.form.leftClassless.value).toBe(false)
+  before.tab.close()
+  await world.pair()
+  const { tab, deps } = await openPage(world)
+  const { form } = note(deps).tab.value
+  expect([form.leftClassless.value, form.fields.value.values['n-text']]).toEqual([true, ''])
+  tab.hide()
+  const classless = await openPage(world, openAnyPage, '')
+  note(classless.deps).send()
+  await world.phone.clock.advance(1000)
+  expect(world.computer.inbox.records()).toMatchObject([{ data: { className: '', text: '跑道湿滑' } }])
+  classless.tab.close()
+  tab.show()
+  await world.phone.clock.advance(1000)
+  expect(form.leftClassless.value).toBe(false)
+})
+
 test('a note locks at the press, and an empty observation opens on today', async () => {
   const world = await pairedPhone()
   const { deps } = await openPage(world)

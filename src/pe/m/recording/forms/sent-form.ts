@@ -38,7 +38,7 @@ export type Phase = 'editing' | 'sending' | 'sent' | 'failed' | 'committed'
  * comes back to it after that, it is empty and open.
  */
 export interface SentForm<Fields>
-  extends Pick<Form<Fields>, 'fields' | 'locked' | 'trouble' | 'type' | 'keep'> {
+  extends Pick<Form<Fields>, 'fields' | 'locked' | 'trouble' | 'leftClassless' | 'type' | 'keep'> {
   readonly phase: ReadonlySignal<Phase>
   readonly message: ReadonlySignal<Message | undefined>
   /** The last press brought the record nowhere. */
@@ -147,6 +147,7 @@ export function openSentForm<Fields extends object>(
     fields: form.fields,
     locked: form.locked,
     trouble: form.trouble,
+    leftClassless: form.leftClassless,
     type(typed) {
       // It would seem to speak of what is being written now.
       if (message.peek()?.text === texts.committed) hush()

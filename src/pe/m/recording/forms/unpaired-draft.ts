@@ -2,6 +2,9 @@ import { ownerOfFormScope } from '../../hub/account/owner-scope.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { DraftForm } from '../drafted-state.ts'
 
+/** Where the same teacher's drafts lie while the phone has no computer. */
+export const unpairedScope = (scope: string): string => JSON.stringify([ownerOfFormScope(scope), 'local'])
+
 /**
  * What the same teacher typed while the phone had no computer goes on in the form of the paired one, unless that holds
  * something already. `unpairedId`: where it lies; without a computer a class is known by its name alone.
@@ -10,15 +13,15 @@ export function moveUnpairedDraft(
   drafts: FormDrafts,
   { kind, id, scope }: Pick<DraftForm<unknown>, 'kind' | 'id' | 'scope'>,
   unpairedId: string,
-  isEmpty: (draft: unknown) => boolean,
+  isUsed: (draft: unknown) => boolean,
 ): void {
-  const unpaired = JSON.stringify([ownerOfFormScope(scope), 'local'])
+  const unpaired = unpairedScope(scope)
   const left = scope === unpaired ? null : drafts.read(kind, unpairedId, unpaired)
-  if (isEmpty(left)) return
+  if (!isUsed(left)) return
   const here = drafts.read(kind, id, scope)
   // The app may have ended between the two steps.
   const isMoved = JSON.stringify(here) === JSON.stringify(left)
-  if (!isMoved && !isEmpty(here)) return
+  if (!isMoved && isUsed(here)) return
   try {
     if (!isMoved) drafts.write(kind, id, Object(left), scope)
     drafts.clear(kind, unpairedId, unpaired)

@@ -25,23 +25,28 @@ export function createRequests(env: Pick<Env, 'app' | 'fetch' | 'clock'>, hub: D
   })
 
   /** A proof counts only while the teacher stays: during any wait, another device may have taken the address. */
-  const prove = async (computer: PairCandidate, stillTheSame: () => Promise<void>): Promise<boolean> => {
+  const prove = async (
+    computer: PairCandidate,
+    stillTheSame: () => Promise<void>,
+    mayLeave?: () => Promise<void>,
+  ): Promise<boolean> => {
     await stillTheSame()
     const before = absences
+    await mayLeave?.()
     // Without a witness the caller has had its own proof, which holds as long as nobody has left.
     const doubted = absences > 0 ? computer.computerIdentity : undefined
     const identity = hub.witnesses.loaded(computer)?.computerIdentity ?? doubted
     const proven =
       !identity || (await hub.hello.probe(computer.origin, identity, hub.discovery.probeTimeoutMs))
     await stillTheSame()
-    return absences === before ? proven : prove(computer, stillTheSame)
+    return absences === before ? proven : prove(computer, stillTheSame, mayLeave)
   }
 
   return {
     async throughApp({ computer, path, options, headers, stillTheSame }) {
       const http = hub.surroundings.isNative() ? env.app()?.plugins.PeHttp : undefined
       if (!http) throw new HubError('当前环境不支持 APP 内连接，请使用电脑提供的手机网页地址')
-      if (!(await prove(computer, stillTheSame))) {
+      if (!(await prove(computer, stillTheSame, options.mayLeave))) {
         hub.connection.set('offline')
         throw unreachable(computer)
       }

@@ -6,15 +6,7 @@ const CHANGED = '原记录、账号或原电脑已变化，请重新核对；原
 
 type Deps = Pick<
   HubServices,
-  | 'epochs'
-  | 'account'
-  | 'connection'
-  | 'config'
-  | 'outbox'
-  | 'receipts'
-  | 'refresh'
-  | 'submission'
-  | 'changes'
+  'epochs' | 'account' | 'connection' | 'outbox' | 'receipts' | 'refresh' | 'submission' | 'changes'
 >
 
 /** Sends a class test that the computer refused once more, under its own number. */
@@ -23,7 +15,6 @@ export async function retryClassscore(hub: Deps, qid: string): Promise<SubmitRes
   const { type, data, destination, ownerScope } = item
   let reply: SubmitResult
   try {
-    await hub.config.confirmOwner(operation)
     reply = await hub.submission.post([{ qid, type, data }])
   } catch (error) {
     await hub.epochs.confirm(operation)
