@@ -40,6 +40,11 @@ test('a heat that was neither saved nor ended holds up no other class, and is bo
   await phone.open(pageOf(seventhGrade))
   await page.getByLabel('随堂测试项目').selectOption('立定跳远')
   await page.getByText('切换成功').waitFor()
+  await phone.open('team.html?mode=local')
+  await press('成绩速记')
+  await press(/^改用秒表计时/)
+  await page.getByRole('link', { name: '返回原计时处理' }).tap()
+  await page.getByRole('button', { name: '保存本组 2 人' }).waitFor()
 
   await itIs(today)
   await phone.open(pageOf(seventhGrade))

@@ -224,6 +224,7 @@ test('a race that was paused yesterday waits at its own day, and results of a de
   await says(page, '100米尚未结束，但这里已不能登记它的成绩')
   await press(page, '训练考勤')
   await says(page, '100米尚未结束，但这里已不能登记它的成绩')
+  await says(page, `请先把训练日期改到 ${today}，再在成绩速记里选100米`)
   await screenshot('team-left-race-attendance')
   await press(page, '成绩速记')
   await enter(page, 0, '4.1')
@@ -253,6 +254,7 @@ test('a race that was paused yesterday waits at its own day, and results of a de
   await says(page, '或在上方改选课次')
   await screenshot('team-deleted-session')
   await session.selectOption('')
+  expect(await session.locator('option:checked').textContent()).toBe('不关联课次（按日登记）')
   await page.locator('#sub').tap()
   await expect
     .poll(() => Object.fromEntries(computer.teams().results.map(({ event, date }) => [event, date])), SLOW)

@@ -221,6 +221,7 @@ test.each([
   const { phone, run, computer } = world
   computer.books = false
   const { tab, hub, session, pupil, away } = await openRollCall(world, await lessonAddress(world))
+  const lessonDay = session.date.value
   session.pick(pupil(0), '病假', true)
   if (sent) session.submit()
   await phone.clock.advance(2000)
@@ -232,6 +233,24 @@ test.each([
   session.tap(pupil(1))
   expect([session.phase.value, session.closed.value, session.message.value?.text]).toEqual(morning)
   expect(away()).toHaveLength(1)
+  if (sent) return
+
+  const late = session.message.value?.action
+  late?.press()
+  late?.press()
+  await phone.clock.advance(2000)
+  const [record, ...more] = computer.inbox.records()
+  expect([record?.data['date'], absentOf(record?.data ?? {}).length, more]).toEqual([lessonDay, 0, []])
+  await computer.inbox.refuse(record?.qid ?? '', '请核对')
+  await phone.clock.advance(10_000)
+  computer.books = true
+  session.message.value?.action?.press()
+  await phone.clock.advance(10_000)
+  expect(computer.inbox.records().map(({ data, state }) => [data['date'], state])).toEqual([
+    [lessonDay, 'failed'],
+    [lessonDay, 'committed'],
+  ])
+  expect(session.phase.value).toBe('confirmed')
 })
 
 test.each([

@@ -18,7 +18,7 @@ import { type Pupil, pupilOf } from './marking/marks.ts'
 import type { CalledClass } from './records/message.ts'
 import { createSending } from './records/sending.ts'
 import { followStanding, type Standing } from './records/standing.ts'
-import { createSubmit } from './records/submit.ts'
+import { createSubmit, lateSubmit } from './records/submit.ts'
 import { tidySoon } from './records/tidy.ts'
 import { openWork, type Work } from './records/work.ts'
 import { watchRollCall } from './watch.ts'
@@ -115,6 +115,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     said,
     reload,
     callAgain,
+    handInLate: lateSubmit({ life, place, pupils, work, handOver, sending, say, reload }),
   })
   const { change, ...marking } = createMarking({
     clock,

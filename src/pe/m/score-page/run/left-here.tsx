@@ -1,4 +1,5 @@
 import { useComputed } from '@preact/signals'
+import type { ComponentChildren } from 'preact'
 import { useLayoutEffect, useRef } from 'preact/hooks'
 import { ownTiming } from '../../timing/stopwatch/record.ts'
 import { openTiming, PE_SW, unmountStopwatch } from '../../timing/stopwatch/stopwatch.ts'
@@ -6,14 +7,20 @@ import { beganHere } from '../../timing/stopwatch/way-back.ts'
 
 /**
  * The stopwatch where the page has none any more, while the timing that began at this very address is open. All other
- * pages send the teacher back here, and it can only be dropped.
+ * pages send the teacher back here, and it can only be dropped. `note` stands above it.
  */
-export function TimingLeftHere() {
+export function TimingLeftHere({ note }: { note?: ComponentChildren }) {
   const isLeft = useComputed(() => {
     const open = ownTiming(openTiming.value)
     return open !== undefined && beganHere(open.origin, new URL(location.href))
   }).value
-  return isLeft ? <LeftTiming /> : null
+  if (!isLeft) return null
+  return (
+    <>
+      {note}
+      <LeftTiming />
+    </>
+  )
 }
 
 function LeftTiming() {

@@ -111,14 +111,14 @@ function UnseenControls({ phase, onGo, onPause, onEnd }: ControlProps) {
 type OtherProjectProps = Omit<Extract<StopwatchView, { kind: 'otherProject' }>, 'kind'> &
   Pick<PanelProps, 'onGiveUp'>
 
-function OtherProject({ label, back, mayGiveUp, place, onGiveUp }: OtherProjectProps) {
+function OtherProject({ label, back, mayGiveUp, place, ofOtherClass, onGiveUp }: OtherProjectProps) {
   return (
     <div class="m-sw-conflict">
       <Card title="另一项目正在计时" icon="timer">
         <p>
           {label || '未命名项目'}尚未结束，{PLACES[place]}
         </p>
-        {!mayGiveUp && <p>原班级计时已保留，请返回原班级处理。</p>}
+        {ofOtherClass && !mayGiveUp && <p>原班级计时已保留，请返回原班级处理。</p>}
         {back && <Button href={back}>返回原计时处理</Button>}
         {mayGiveUp && (
           <button

@@ -97,7 +97,7 @@ export function StopwatchStage(props: StageProps) {
 function Clock({ elapsedMs }: Pick<StageProps, 'elapsedMs'>) {
   const [main, hundredths] = clockParts(elapsedMs.value)
   return (
-    <p class="m-sw-big">
+    <p class={main.length > '00:00'.length ? 'm-sw-big long' : 'm-sw-big'}>
       <span class="m-sw-main">{main}</span>
       <span class="m-sw-cs">{hundredths}</span>
     </p>

@@ -50,8 +50,8 @@ const remote = createStopwatchRemote(env, stopwatch, panel, screenState)
 /** The phone's one stopwatch, shared by every page that times. */
 export const PE_SW = publish('PE_SW', {
   TIMING: PE_TIMING,
-  mount: panel.mount,
-  mountAPI: panel.mount,
+  mount,
+  mountAPI: mount,
   running: stopwatch.running,
   start: (label?: string, key?: string, now?: Now) => stopwatch.start(label, key, instantOf(now)),
   pause: (now?: Now) => stopwatch.pause(instantOf(now)),
@@ -89,6 +89,13 @@ export const SW_MOUNT_FAB = publish('SW_MOUNT_FAB', (host: Element, active: bool
   fab.show(active && host === panel.host && view.kind === 'stage' && view.phase === 'running')
   fab.place()
 })
+
+/** Whose the open timing is depends on what the stopwatch is mounted for. */
+function mount(...given: Parameters<typeof panel.mount>): void {
+  const before = stopwatch.whose()
+  panel.mount(...given)
+  if (stopwatch.whose() !== before) changes.value++
+}
 
 function instantOf(now: Now): Instant | undefined {
   return typeof now === 'number' ? { m: now, w: now } : now

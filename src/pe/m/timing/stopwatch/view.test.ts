@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { OpenTiming, StopwatchRecord } from './record.ts'
 import { type StopwatchMountOptions, viewOf } from './view.ts'
+import { isOfOtherClass } from './way-back.ts'
 
 const THERE = 'https://localhost/pe/m/entrance.html?c=A'
 
@@ -32,4 +33,12 @@ test.each([
   ['is dropped where its page has gone', offerOf(THERE, 'lost'), [undefined, true]],
 ])('another project’s timing %s', (_, offered, offer) => {
   expect(offered).toEqual(['800米', ...offer])
+})
+
+test.each([
+  ['another class', 'final.html?c=B', true],
+  ['an earlier lesson of the same class', 'class.html?c=A&lesson=2', false],
+  ['a team', 'team.html?mode=local', false],
+])('whether a timing of %s is another class’s', (_, page, isOther) => {
+  expect(isOfOtherClass(new URL(page, THERE).href, new URL(THERE))).toBe(isOther)
 })

@@ -2,7 +2,7 @@ import type { ReadonlySignal } from '@preact/signals'
 import type { Belonging } from './owner.ts'
 import type { StopwatchRecord, StopwatchState } from './record.ts'
 import type { SharedStopwatch, TimingOptions } from './shared.ts'
-import { beganHere, wayBack } from './way-back.ts'
+import { beganHere, isOfOtherClass, wayBack } from './way-back.ts'
 
 /** What a page says about the stopwatch that it shows. */
 export interface StopwatchMountOptions extends TimingOptions {
@@ -44,6 +44,7 @@ export type StopwatchView =
       back: string | undefined
       mayGiveUp: boolean
       place: OtherTimingPlace
+      ofOtherClass?: boolean
     }
   | { kind: 'foreign'; isUnowned: boolean }
   | { kind: 'unsettled' }
@@ -99,6 +100,7 @@ function otherProject(
     back: otherTiming && !isHere ? wayBack(origin, here) : undefined,
     mayGiveUp: otherTiming !== 'keep' || isHere,
     place: otherTiming === 'lost' ? 'gone' : 'page',
+    ofOtherClass: isOfOtherClass(origin, here),
   }
 }
 

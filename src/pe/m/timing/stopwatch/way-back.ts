@@ -16,6 +16,12 @@ const linkTo = ({ pathname, search, hash }: URL): string => `${pathname}${search
 /** Whether a timing was started at this very address. */
 export const beganHere = (origin: string, here: URL): boolean => wayBack(origin, here) === linkTo(here)
 
+const classIn = (address: string): string | undefined => /[?&]c=([^&#]*)/.exec(address)?.[1]
+
+/** Whether a timing was started for a class, and for another one than this page. */
+export const isOfOtherClass = (origin: string, here: URL): boolean =>
+  classIn(origin) !== undefined && classIn(origin) !== classIn(here.href)
+
 /** Whether a timing was started on this very page, opened with the same values of these members of its address. */
 export function isSamePage(origin: string, here: URL, members: readonly string[]): boolean {
   try {

@@ -1,11 +1,10 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Clock } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { CHANGED_ELSEWHERE } from '../../../recording/drafted-state.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { RollCall } from '../records/draft.ts'
-import type { Work } from '../records/work.ts'
+import { sayNotKept, type Work } from '../records/work.ts'
 import { leaveMark, type Mark, NO_MARKS, type Pupil, simpleMark, stateOf, withMark } from './marks.ts'
 import { type LeaveWord, markFor } from './names.ts'
 
@@ -67,9 +66,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
     // A draft of a day on which everybody is present would bring that day's date along to the next one.
     const isFresh = next.marks.size === 0 && !next.submission && next.date === (lessonDate ?? hub.localDate())
     if (isFresh ? work.finish(next) : work.change(next)) return true
-    const elsewhere = work.trouble.peek() === CHANGED_ELSEWHERE
-    if (elsewhere) say('bad', `点名${CHANGED_ELSEWHERE}`, { action: deps.reload })
-    else say('bad', '点名草稿保存失败，请勿关闭页面')
+    sayNotKept(work, say, deps.reload)
     return false
   }
   const set = (pupil: Pupil, mark?: Mark) =>

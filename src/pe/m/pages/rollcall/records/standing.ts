@@ -49,6 +49,8 @@ interface Deps {
   reload: Message['action']
   /** Missing where a lesson has only one roll call. */
   callAgain: Message['action']
+  /** For what was marked in a lesson of an earlier day. */
+  handInLate: Message['action']
 }
 
 export const CALL_AGAIN = '再点一次名'
@@ -68,6 +70,7 @@ export function followStanding(deps: Deps): Standing {
     return work.legacy.value ? 'legacy' : 'marking'
   })
   const missed = computed(() => over.value && phase.value === 'marking')
+  const isLeft = computed(() => missed.value && work.now.value.marks.size > 0)
   const closed = computed(
     () =>
       phase.value === 'legacy' || isDone(phase.value) || lesson.lost || missed.value || blocked.value !== '',
@@ -85,7 +88,8 @@ export function followStanding(deps: Deps): Standing {
     closed,
     message: computed(() => {
       news.value
-      return messageOf(phase.value, blocked.value, dayText.value, deps)
+      const message = messageOf(phase.value, blocked.value, dayText.value, deps)
+      return message && isLeft.value ? { ...message, action: message.action ?? deps.handInLate } : message
     }),
     stale,
     over,

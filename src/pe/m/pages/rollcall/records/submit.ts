@@ -9,7 +9,7 @@ import type { RollCall } from './draft.ts'
 import { type CalledClass, identityFault, numbered } from './message.ts'
 import type { Sending } from './sending.ts'
 import { OTHER_COMPUTER, type Phase } from './standing.ts'
-import type { Work } from './work.ts'
+import { sayNotKept, type Work } from './work.ts'
 
 interface Deps {
   hub: Pick<MHub, 'submissionBinding' | 'localDate'>
@@ -60,4 +60,23 @@ export function createSubmit(deps: Deps): () => void {
     else if (now === 'local') deps.callAgain?.press()
     else void sending.ask()
   }
+}
+
+interface LateDeps extends Pick<Deps, 'life' | 'place' | 'pupils' | 'work' | 'handOver' | 'sending' | 'say'> {
+  reload: Message['action']
+}
+
+/** Hands in what was marked in a lesson of an earlier day, for that day. */
+export function lateSubmit(deps: LateDeps): Message['action'] {
+  const { life, place, pupils, work, handOver, sending, say } = deps
+  const press = () => {
+    const { date, marks, submission } = work.now.peek()
+    if (!life.holds() || submission) return
+    const fault = identityFault(pupils)
+    if (fault) return say('warn', fault)
+    const late = numbered(handOver.number(), { date, ...place, pupils, marks })
+    if (work.change({ ...work.now.peek(), submission: late })) void sending.send()
+    else sayNotKept(work, say, deps.reload)
+  }
+  return { label: '补交到那一天', press }
 }

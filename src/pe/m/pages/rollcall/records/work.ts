@@ -1,7 +1,13 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { type DraftedState, openDraft, putAside } from '../../../recording/drafted-state.ts'
+import {
+  CHANGED_ELSEWHERE,
+  type DraftedState,
+  openDraft,
+  putAside,
+} from '../../../recording/drafted-state.ts'
+import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
@@ -85,4 +91,11 @@ export function openWork(deps: Deps): Work {
       startAnew()
     },
   }
+}
+
+/** Tells the teacher why the last change was not kept. */
+export function sayNotKept(work: Work, say: Say, reload: Message['action']): void {
+  const elsewhere = work.trouble.peek() === CHANGED_ELSEWHERE
+  if (elsewhere) say('bad', `点名${CHANGED_ELSEWHERE}`, { action: reload })
+  else say('bad', '点名草稿保存失败，请勿关闭页面')
 }

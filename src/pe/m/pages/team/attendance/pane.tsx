@@ -5,8 +5,8 @@ import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { isInjured } from '../../../../team/statuses.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { Member } from '../opening/teams.ts'
+import { RaceLeftHere } from '../scores/left-race.tsx'
 import { MemberFace } from '../screen/member-face.tsx'
 import type { TeamSession } from '../session.ts'
 import { LeaveDialog } from './leave-dialog.tsx'
@@ -43,7 +43,7 @@ export function AttendancePane({ session, press }: Pressing) {
       </div>
       <Unconfirmed session={session} />
       {byHalfDay && <HalfDayNotes session={session} />}
-      <TimingLeftHere />
+      <RaceLeftHere session={session} />
       <LeaveDialog session={session} />
     </>
   )

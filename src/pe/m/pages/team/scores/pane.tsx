@@ -4,9 +4,9 @@ import { Button, TextButton } from '../../../../../kit/ui/controls/button.tsx'
 import { ChoiceList } from '../../../../../kit/ui/controls/choice-list.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import type { TeamSession } from '../session.ts'
 import { hasUnappliedScore } from '../work/state.ts'
+import { RaceLeftHere } from './left-race.tsx'
 import { MemberPicker } from './member-picker.tsx'
 import { PendingList } from './pending-list.tsx'
 import { readRecentEvents } from './recent-events.ts'
@@ -44,7 +44,7 @@ export function ScorePane({ session, hub }: Props & { hub: Pick<MHub, 'displayNa
       </p>
       <MemberPicker session={session} displayName={hub.displayName} onChosen={focusEmptyBox} />
       <Actions session={session} />
-      {timed ? <StopwatchFold session={session} /> : <TimingLeftHere />}
+      {timed ? <StopwatchFold session={session} /> : <RaceLeftHere session={session} />}
       <PendingList session={session} onCorrect={() => box.current?.focus()} />
     </>
   )

@@ -1,10 +1,9 @@
 import { useEffect, useRef } from 'preact/hooks'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
-import { ownTiming } from '../../../timing/stopwatch/record.ts'
-import { openTiming, PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
+import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
 import type { TeamSession } from '../session.ts'
-import { dayOfRace } from './race.ts'
+import { leftRaceNote } from './left-race.tsx'
 import { eventLabel } from './values.ts'
 
 const NOTE = '停表后取用成绩，再核对项目和运动员。'
@@ -27,7 +26,7 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
       confirmHint: NOTE,
       beforeStart: times.startRace,
       onStop: (ms, _, race) => times.applyStopwatchTime(ms, race),
-      ...(isLeftOver && { otherTiming: 'lost' }),
+      otherTiming: isLeftOver ? 'lost' : 'return',
     })
   }, [open, key, label, times, isLeftOver])
   useEffect(() => {
@@ -44,7 +43,7 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
         <Icon name="expand_more" />
       </summary>
       <div class="m-block">
-        <p class="m-muted">{isLeftOver ? leftOverNote(session) : NOTE}</p>
+        <p class="m-muted">{isLeftOver ? leftRaceNote(session) : NOTE}</p>
         <div ref={host} />
         <Button look="small ghost" onPress={times.takeLast}>
           取用最近一次计时
@@ -52,12 +51,4 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
       </div>
     </details>
   )
-}
-
-/** Its card says that it can't be recorded here. */
-function leftOverNote({ channel, sheet }: TeamSession): string {
-  const race = ownTiming(openTiming.value)
-  const day = race ? dayOfRace(race) : ''
-  const canGoThere = !channel.byHalfDay && !sheet.value.task
-  return canGoThere ? `要用这轮计时的成绩，请先把训练日期改到 ${day}。` : `这轮计时是 ${day} 开始的。`
 }

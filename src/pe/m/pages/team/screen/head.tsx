@@ -79,12 +79,13 @@ const TeamPicker = ({ session }: Props) => (
 
 /** Date and session say themselves, so no further line repeats them. */
 function When({ session }: Props) {
-  const { team } = session.sheet.value
+  const { team, opened } = session.sheet.value
   const date = useComputed(() => session.work.value.date).value
   const sessionId = useComputed(() => session.work.value.sessionId).value
   const tab = useComputed(() => session.work.value.tab).value
   const sessions = sessionsForDate(team, date)
   const isGone = isSessionGone(team, { date, sessionId })
+  const wasGone = isGone || (opened.date === date && isSessionGone(team, opened))
   const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
   return (
     <div class="m-row team-day">
@@ -92,7 +93,7 @@ function When({ session }: Props) {
       <ChoiceList label="选择训练课次" value={sessionId} onChoose={session.choices.chooseSession}>
         {isGone && <option value={sessionId}>原课次已取消或删除（不能提交）</option>}
         {(isGone || !sessionId) && (
-          <option value="">{isGone && tab === 'record' ? '不关联课次（按日登记）' : none}</option>
+          <option value="">{wasGone && tab === 'record' ? '不关联课次（按日登记）' : none}</option>
         )}
         {sessions.map(({ id, label }) => (
           <option key={id} value={id}>
