@@ -312,6 +312,8 @@ test('times that were typed or taken and not saved are named on the next day, an
     await timing.getByText(way).first().tap()
   }
   await timing.getByRole('button', { name, exact: true }).tap()
+  // Nobody has stopped the clock: the lap button keeps off the finishes.
+  await timing.getByText('点蓝色按钮计次').waitFor()
   // One lap too many would otherwise be named for ever.
   await timing.getByText('待归属（点选）').tap()
   await press(page, '多按的，删掉')

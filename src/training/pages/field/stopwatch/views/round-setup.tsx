@@ -3,6 +3,7 @@ import { Chip, ChipRail } from '../../../../../kit/ui/controls/chip.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { predictEvent } from '../../../../catalogue/scores.ts'
 import { eventLabel, findSubEvent, RUNNING_DISTANCES } from '../../../../catalogue/sub-events.ts'
+import type { StopwatchRound } from '../../../../records/stopwatch-round.ts'
 import { useTrainingStore } from '../../../../use-training.ts'
 import { Switch } from '../../../../widgets/switch.tsx'
 import { hasBegun } from '../round.ts'
@@ -60,12 +61,18 @@ export function RoundSetup({ watch }: { watch: Watch }) {
         </Button>
       </SectionHead>
       {!begun && !watch.offline && <Preparation watch={watch} />}
-      <p class="m-muted">
-        {`${begun ? '本轮已锁定' : '本轮准备'}${size}人 · ${round.groupId ? '所选分组' : '当前范围'}。每位队员记录从起跑开始的完整用时。`}
-        {begun && '本轮名单固定；需要更换队员请先核对成绩，再开始下一轮。距离可在第一笔提交前调整。'}
-      </p>
+      <p class="m-muted">{rosterWords(round, size)}</p>
     </section>
   )
+}
+
+function rosterWords(round: StopwatchRound, size: number): string {
+  const begun = hasBegun(round)
+  // It may begin without network.
+  if (begun && round.rosterIds.length === 0) return '名单还没读到；读到后，本轮名单就固定下来。'
+  const who = `${size}人 · ${round.groupId ? '所选分组' : '当前范围'}。每位队员记录从起跑开始的完整用时。`
+  if (!begun) return `本轮准备${who}`
+  return `本轮已锁定${who}本轮名单固定；需要更换队员请先核对成绩，再开始下一轮。距离可在第一笔提交前调整。`
 }
 
 function Preparation({ watch }: { watch: Watch }) {
