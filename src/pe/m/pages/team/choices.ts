@@ -1,5 +1,5 @@
 import { normalizeAttendanceSession } from '../../../../kit/time/cloud-days.ts'
-import { defaultSessionId, isSessionGone } from './attendance/sessions.ts'
+import { cameFromGone, defaultSessionId, isSessionGone } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { addressOfTeam } from './opening/address.ts'
 import type { Editor } from './scores/editor.ts'
@@ -59,7 +59,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
 
     chooseSession(sessionId: string) {
       if (!isFree() || sessionId === work.peek().sessionId) return
-      const { team, opened } = sheet.peek()
+      const { team } = sheet.peek()
       // The page has just turned to another day than the list was opened for.
       if (isSessionGone(team, { ...work.peek(), sessionId })) return
       // To a session that the computer has deleted, nothing can be sent any more.
@@ -72,7 +72,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
       // In one step: marks that come from elsewhere would replace what the session was sent.
       const moved = inSession(work.peek(), sessionId)
       // Also by way of no session.
-      const wasGone = opened.date === moved.date && isSessionGone(team, opened)
+      const wasGone = cameFromGone(sheet.peek(), moved.date)
       desk.editMarks((now) => now, wasGone ? yieldingToSent(moved, team) : moved)
     },
 

@@ -9,6 +9,7 @@ import { draftIds } from '../draft-ids.ts'
 import { inPasses } from '../in-passes.ts'
 import { createHandOver, type HandOver } from './hand-over.ts'
 import { verdictOf } from './receipts.ts'
+import { sameBinding } from './same-binding.ts'
 
 /** A message of the points page whose fate its draft follows. */
 export interface FollowedPoints {
@@ -43,7 +44,7 @@ export function pointsFate(
   message: FollowedPoints,
   left: () => boolean,
 ): PointsFate {
-  if (JSON.stringify(message.binding) !== JSON.stringify(binding)) return 'foreign'
+  if (!sameBinding(message.binding, binding)) return 'foreign'
   if (message.confirmed) return 'committed'
   const { qid, sid } = message
   const record = { qid, type: 'points', destination: binding.destination, businessId: `points:${sid}` }

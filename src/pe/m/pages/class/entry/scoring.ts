@@ -2,6 +2,7 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import type { OwnerIds } from '../../../hub/records.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import { correctionOf, firstScore, rawOf, type ScoreContext } from '../records/operations.ts'
 import type { RowStanding } from '../records/standing.ts'
 import { type ClassScoreOperation, type ClassTest, type Pupil, rowOf, withRow } from '../test/class-test.ts'
@@ -30,7 +31,7 @@ export function createScoring({ hub, life, handOver, place, standing }: Deps): S
     payload.peClassId === place.peClassId &&
     payload.owner?.accountId === owner.accountId &&
     payload.owner.workspaceId === owner.workspaceId &&
-    JSON.stringify(binding) === JSON.stringify(life.binding)
+    sameBinding(binding, life.binding)
 
   return {
     record(test, item, { uid, name }, raw) {

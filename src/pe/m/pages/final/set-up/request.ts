@@ -5,6 +5,7 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import { sameOwner } from '../../../hub/transfer/target.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import { newLocalId } from '../workspace/store.ts'
 import type { FinalConfigBinding } from './binding.ts'
 import type { FinalConfigDraft, FinalConfigSubmission } from './draft.ts'
@@ -113,7 +114,7 @@ async function recover(step: Step, submission: FinalConfigSubmission): Promise<F
   if (qid) return kept(step, { ...submission, state: 'pending', qid })
   // Without a number of its own it may wait in the outbox for the computer's earlier address.
   if (!number && submission.destination !== destination) return submission
-  const isOurs = number && JSON.stringify(number.binding) === JSON.stringify(life.binding)
+  const isOurs = number && sameBinding(number.binding, life.binding)
   const again = { ...submission, destination, number: isOurs ? number : handOver.number() }
   return give(step, kept(step, again))
 }

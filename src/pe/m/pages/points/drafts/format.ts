@@ -133,10 +133,6 @@ export function pendingIdentity(op: PointsPendingOp): string {
   return op.pending_id || `legacy:${JSON.stringify(op)}`
 }
 
-export function sameBinding(one: SubmissionBinding | undefined, other: SubmissionBinding): boolean {
-  return JSON.stringify(one) === JSON.stringify(other)
-}
-
 export function tapsOf(op: PointsPendingOp): number {
   return op.scope ? 1 : Number(op.n) || 1
 }

@@ -1,7 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { SubmissionBinding } from '../../../hub/records.ts'
-import { NO_DRAFT, type PointsDraft, sameBinding } from './format.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
+import { NO_DRAFT, type PointsDraft } from './format.ts'
 import { NOT_SAVED, type Shelf } from './shelf.ts'
 
 /**

@@ -4,6 +4,7 @@ import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { HubConfig } from '../../../hub/records.ts'
 import { readClassAddress } from '../../../recording/class/roster.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import { PageFrame } from '../../../recording/start-page.tsx'
 import { ScopeCard } from '../../../score-entry/class-scope/card.tsx'
 import { PEClassScope } from '../../../score-entry/class-scope/pe-class-scope.tsx'
@@ -11,7 +12,7 @@ import { switchTargets } from '../../../score-entry/class-scope/resolve.ts'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { RefusedClass } from '../class/opening.ts'
-import { classDraftId, DRAFT_KIND, type PointsDraft, sameBinding } from '../drafts/format.ts'
+import { classDraftId, DRAFT_KIND, type PointsDraft } from '../drafts/format.ts'
 
 interface Props {
   config: HubConfig

@@ -11,6 +11,7 @@ import { onReturn } from '../../../recording/on-return.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { lessonOfIdentity, lessonSlot } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
@@ -98,7 +99,7 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     found.value = calls.sort((one, other) => (one.id < other.id ? 1 : -1))
   }
 
-  const fits = ({ binding }: SentRollCall) => JSON.stringify(binding) === JSON.stringify(life.binding)
+  const fits = ({ binding }: SentRollCall) => sameBinding(binding, life.binding)
   /** One with a number that fits this computer is handed over by itself, unless that has just failed. */
   const isLeft = ({ submission }: LeftCall) => {
     if (!submission) return true

@@ -7,6 +7,7 @@ import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { ReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
 import { isWaiting, type Verdict, verdictOf } from '../../../recording/sending/receipts.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import { noteAttendance } from '../lesson/record.ts'
@@ -145,7 +146,7 @@ export function createSending(deps: Deps): Sending {
 
     send: () =>
       exclusively(async (sent) => {
-        const foreign = JSON.stringify(sent.binding) !== JSON.stringify(life.binding)
+        const foreign = !sameBinding(sent.binding, life.binding)
         if (foreign && !handOver.has(sent)) {
           // It was numbered for another computer and never got away: its marks get a number for this one.
           work.change({ ...work.now.peek(), submission: null })

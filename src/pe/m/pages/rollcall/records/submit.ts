@@ -3,6 +3,7 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
+import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import type { PageLesson } from '../lesson/lesson.ts'
 import type { Pupil } from '../marking/marks.ts'
 import type { RollCall } from './draft.ts'
@@ -37,7 +38,7 @@ export function createSubmit(deps: Deps): () => void {
     const now = lesson.check()
     if (context && !now.ok) return `${now.reason}；点名草稿已保留，请回今日课重新选择`
     if (context && date !== context.date) return '本节课日期或身份未通过核对，请回今日课重新进入'
-    if (JSON.stringify(hub.submissionBinding()) !== JSON.stringify(life.binding)) return OTHER_COMPUTER
+    if (!sameBinding(hub.submissionBinding(), life.binding)) return OTHER_COMPUTER
     if (date > hub.localDate()) return `未到上课日（${date}）不能点名，请先把日期改回今天或过去`
     return identityFault(pupils)
   }

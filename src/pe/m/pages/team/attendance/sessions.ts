@@ -16,6 +16,12 @@ export const isSessionGone = (
   { date, sessionId }: Pick<TeamWork, 'date' | 'sessionId'>,
 ): boolean => sessionId !== '' && !sessionsForDate(team, date).some(({ id }) => id === sessionId)
 
+/** The page was opened on this day with a session that is gone, whichever is chosen now. */
+export const cameFromGone = (
+  { team, opened }: { team: Team; opened: Pick<TeamWork, 'date' | 'sessionId'> },
+  date: string,
+): boolean => opened.date === date && isSessionGone(team, opened)
+
 /** The day's only session, or the only one that is on now; empty where the teacher must choose. */
 export function defaultSessionId(team: Team, date: string, now: number): string {
   const choices = sessionsForDate(team, date)

@@ -5,7 +5,7 @@ import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { DateField } from '../../../recording/date-field.tsx'
 import { contextLine } from '../attendance/context-line.ts'
-import { isSessionGone, sessionsForDate } from '../attendance/sessions.ts'
+import { cameFromGone, isSessionGone, sessionsForDate } from '../attendance/sessions.ts'
 import type { Destination } from '../channel.ts'
 import { teamName } from '../opening/teams.ts'
 import type { TeamSession } from '../session.ts'
@@ -79,13 +79,14 @@ const TeamPicker = ({ session }: Props) => (
 
 /** Date and session say themselves, so no further line repeats them. */
 function When({ session }: Props) {
-  const { team, opened } = session.sheet.value
+  const sheet = session.sheet.value
+  const { team } = sheet
   const date = useComputed(() => session.work.value.date).value
   const sessionId = useComputed(() => session.work.value.sessionId).value
   const tab = useComputed(() => session.work.value.tab).value
   const sessions = sessionsForDate(team, date)
   const isGone = isSessionGone(team, { date, sessionId })
-  const wasGone = isGone || (opened.date === date && isSessionGone(team, opened))
+  const wasGone = isGone || cameFromGone(sheet, date)
   const none = sessions.length > 0 ? '请选择本次训练课次' : '电脑端未下发当日课次（按日登记）'
   return (
     <div class="m-row team-day">
