@@ -60,4 +60,7 @@ export async function moveWorkOver(teacher: Teacher): Promise<void> {
   await teacher.tap('确定')
   await teacher.see('已入账 1 条')
   await teacher.goBack()
+  await teacher.goTo('工作台')
+  // The computer spells her class otherwise.
+  await teacher.see('请点“切换班级”，选一个班级')
 }

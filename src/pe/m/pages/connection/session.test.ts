@@ -5,12 +5,15 @@ import { createDigests } from '../../hub/link/proof/text-digest.ts'
 import type { QueueItem } from '../../hub/records.ts'
 import { hubPhone, testComputer } from '../../hub/testing/hub-phone.ts'
 import { createLocalTransfer } from '../../hub/transfer/envelope.ts'
+import { openRecording, pupilsOf } from '../../recording/testing/open-recording.ts'
+import { createSession as createClassTest } from '../class/session.ts'
+import { createSession as createRollCall } from '../rollcall/session.ts'
 import { createConnectionPage } from './session.ts'
 import type { Transfer } from './transfers/review-and-send.ts'
 
 type World = ReturnType<typeof hubPhone>
 
-function openPage({ phone }: World, fragment = '') {
+function openPage({ phone }: World, fragment = '', ask = async (_: string) => true) {
   const tab = phone.openTab({ address: `https://localhost/pe/m/connection.html${fragment}` })
   const { hub, watchTeacherContext, loadReceipts } = createHub(tab.env)
   const page = createConnectionPage({
@@ -22,7 +25,7 @@ function openPage({ phone }: World, fragment = '') {
     bookmark: { keep() {}, take: () => undefined },
     openScanner() {},
     pack: createLocalTransfer(createDigests({ subtle: tab.env.subtle })).createBatches,
-    ask: async () => true,
+    ask,
   })
   return { tab, hub, page }
 }
@@ -56,6 +59,52 @@ async function send({ run }: World, list: Transfer) {
   list.confirm(true)
   await run(list.send())
 }
+
+test('before the first computer closes the way to marks and typed values, the teacher is asked', async () => {
+  const world = hubPhone()
+  const { run, computer, phone } = world
+  const classes = ['五（1）班', '五（2）班', '五（3）班', '五（4）班']
+  const roster = classes.map((className, at) => ({
+    uid: `own-${at}`,
+    name: `学生${at}`,
+    className,
+    gender: '男',
+  }))
+  phone.storage.set(`pe-m-local-roster.v1:${scope}`, JSON.stringify(roster))
+  const open = (name: string, at: number) =>
+    openRecording(world, `https://localhost/pe/m/${name}.html?c=${classes[at]}`)
+  const call = async (at: number) => {
+    const { parts } = await open('rollcall', at)
+    const session = createRollCall(parts)
+    session.tap(pupilsOf(session)(0))
+    return session
+  }
+  await call(0)
+  const { parts } = await open('class', 1)
+  const test = createClassTest({ ...parts, timing: () => null })
+  await test.entry.choose(pupilsOf(test)(0))
+  test.entry.type('99')
+  const handedIn = await call(2)
+  handedIn.submit()
+  await phone.clock.advance(1000)
+
+  const asked: string[] = []
+  let answer = false
+  const { page, hub } = openPage(world, '', async (question) => {
+    asked.push(question)
+    return answer
+  })
+  await run(page.start())
+  page.panel.type(computer.address)
+  await run(page.connect())
+  expect([hub.computerAddress(), page.work.value]).toEqual(['', undefined])
+  answer = true
+  await run(page.connect())
+  expect(hub.computerAddress()).not.toBe('')
+  page.panel.type(computer.address)
+  await run(page.connect())
+  expect(asked.map((question) => question.split('还有')[0])).toEqual(Array(2).fill('五（1）班、五（2）班'))
+})
 
 const EARLIER = 'http://192.168.1.9:8765:1a2b'
 

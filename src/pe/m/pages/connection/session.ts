@@ -7,6 +7,7 @@ import { errorFlags, HubError } from '../../hub/hub-error.ts'
 import { pairingAddress } from '../../hub/link/pair-address.ts'
 import type { HubConfig, PairOperation } from '../../hub/records.ts'
 import type { LocalTransfer } from '../../hub/transfer/envelope.ts'
+import { classesLeftBehind } from './left-behind.ts'
 import { createMessages, type Messages } from './messages.ts'
 import { createPairPanel, type OpenScanner, type PairPanel } from './pair-panel.ts'
 import { createMyRecords, type RecordsParts } from './records/my-records.ts'
@@ -251,11 +252,19 @@ export function createConnectionPage(parts: PageParts): ConnectionPage {
     }
   }
 
+  /** The first computer closes the way to what was begun without one. */
+  const mayLeave = async () => {
+    const classes = hub.computerAddress() === '' ? classesLeftBehind(env, hub) : []
+    const question = `${classes.join('、')}还有没提交的标记或成绩，连上电脑后就打不开了。可以先回去提交，再来连接。现在就连接吗？`
+    return classes.length === 0 || (await parts.ask(question))
+  }
+
   const pair = async (address: string) => {
     work.value = 'connect'
     transfers.scoreIdentity.hide()
-    messages.progress('正在核对账号并读取电脑名单，请稍候。')
     try {
+      if (!(await mayLeave())) return
+      messages.progress('正在核对账号并读取电脑名单，请稍候。')
       const config = await teacher.unbroken(() => hub.connectComputer(address))
       if (openedFor('#resume-current')) return page.open('index.html', 'replace')
       mustResume = false

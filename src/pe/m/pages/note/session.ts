@@ -3,6 +3,7 @@ import { listOf, textOf } from '../../../../kit/plain-data.ts'
 import { localDate } from '../../../../kit/time/local-date.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { openSentForm, type SentFormDeps, type SentFormTexts } from '../../recording/forms/sent-form.ts'
+import { unpairedNames } from '../../recording/forms/unpaired-draft.ts'
 import {
   hasText,
   isComplete,
@@ -28,15 +29,16 @@ const TEXTS: SentFormTexts = {
 export type NoteSession = ReturnType<typeof createSession>
 
 export function createSession(deps: SentFormDeps) {
-  const { env, life } = deps
+  const { env, hub, life } = deps
   const query = env.page.address().searchParams
   const place = classOf(life.config, query)
   const idOf = (cls: string, { key }: NoteKind) => `note:${cls || 'all'}:${key}`
+  const ownNames = place.classId && !place.className ? [] : unpairedNames(hub, life.config, place.className)
   const open = (kind: NoteKind) =>
     openSentForm(deps, {
       type: 'class_note',
       id: idOf(place.classId || place.className, kind),
-      unpairedId: place.classId && !place.className ? null : idOf(place.className, kind),
+      unpairedIds: ownNames.map((name) => idOf(name, kind)),
       classlessId: idOf('', kind),
       read: (draft) => ({ values: readValues(kind, draft, place, localDate(env.clock)) }),
       isBegun: ({ values }) => hasText(kind, values),

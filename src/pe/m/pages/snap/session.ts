@@ -9,12 +9,12 @@ export type SnapSession = ReturnType<typeof createSession>
 
 export function createSession(deps: FormDeps & { makePhoto: MakePhoto }) {
   const { env, hub, drafts, life, makePhoto } = deps
-  const place = classOf(life.config, env.page.address().searchParams)
+  const place = classOf(life.config, env.page.address().searchParams, hub)
   const { message, say, hush } = createMessages(env.clock)
   const form = openForm(deps, {
     type: 'snap',
     id: place.draftId,
-    unpairedId: place.unpairedId,
+    unpairedIds: place.unpairedIds,
     classlessId: CLASSLESS_ID,
     restMs: PHOTO_DRAFT_REST_MS,
     read: (draft) => readSnap(draft, place),

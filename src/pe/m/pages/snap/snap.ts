@@ -1,8 +1,10 @@
 import { isPhoto } from '../../../../kit/photo/photo-text.ts'
 import { type Fields, isMap, textOf } from '../../../../kit/plain-data.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import { selectClass } from '../../recording/class/choices.ts'
 import { likenessIn, studentNumber } from '../../recording/class/namesakes.ts'
+import { unpairedNames } from '../../recording/forms/unpaired-draft.ts'
 
 /** The draft of a photo that was taken while no class was chosen. */
 export const CLASSLESS_ID = 'snap:unassigned:general'
@@ -31,12 +33,17 @@ export interface SnapClass {
   classId: string
   students: readonly Candidate[]
   draftId: string
-  unpairedId: string | null
+  /** Where it may lie on a phone without a computer. */
+  unpairedIds: readonly string[]
   /** Why the photo will belong to no class. */
   warning: string
 }
 
-export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
+export function classOf(
+  config: HubConfig,
+  query: URLSearchParams,
+  hub: Pick<MHub, 'localRoster'>,
+): SnapClass {
   const asked = { name: query.get('c') ?? '', id: query.get('cid') ?? '' }
   const { state, choice, students } = selectClass(config, asked)
   if (state !== 'valid') {
@@ -48,7 +55,7 @@ export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
       classId: '',
       students: [],
       draftId,
-      unpairedId: named ? null : draftId,
+      unpairedIds: named ? [] : [draftId],
       warning: `${why}仍可保存不关联学生的照片。`,
     }
   }
@@ -62,7 +69,7 @@ export function classOf(config: HubConfig, query: URLSearchParams): SnapClass {
       return { uid: textOf(student.student_uid || student.id), name, label }
     }),
     draftId: choice.id ? `snap:id:${choice.id}` : `snap:${choice.name}`,
-    unpairedId: `snap:${choice.name}`,
+    unpairedIds: unpairedNames(hub, config, choice.name).map((name) => `snap:${name}`),
     warning: '',
   }
 }

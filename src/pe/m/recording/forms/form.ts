@@ -24,7 +24,7 @@ export const PHOTO_DRAFT_REST_MS = 300
 
 export interface FormDeps {
   env: Env
-  hub: Pick<MHub, 'submit' | 'receipt' | 'refreshReceipts' | 'queuedText'>
+  hub: Pick<MHub, 'submit' | 'receipt' | 'refreshReceipts' | 'queuedText' | 'localRoster'>
   drafts: FormDrafts
   life: PageLife
 }
@@ -33,8 +33,8 @@ export interface FormPlan<Fields> {
   /** The kind of its draft and the type of its record. */
   type: MessageType
   id: string
-  /** The draft's id on a phone without a computer, if it is another one; null where nothing there belongs to this form. */
-  unpairedId?: string | null
+  /** The ids under which the draft may lie on a phone without a computer, if not its own; see `unpairedNames`. */
+  unpairedIds?: readonly string[]
   /** The draft's id on the same page without a class, which nothing opens once there are classes. */
   classlessId?: string
   restMs?: number
@@ -85,11 +85,11 @@ export function openForm<Fields extends object>(deps: FormDeps, plan: FormPlan<F
   const { env, hub, drafts, life } = deps
   const handOver = createHandOver(env, { hub, life })
   const place = { kind: plan.type, id: plan.id, scope: life.binding.formScope }
-  const { unpairedId = plan.id, classlessId = plan.id } = plan
+  const { unpairedIds = [plan.id], classlessId = plan.id } = plan
   const isBegun = (stored: unknown) => plan.isBegun(plan.read(fieldsOf(stored)))
   const isSent = (stored: unknown) => textOf(fieldsOf(stored)['qid']) !== ''
-  if (unpairedId !== null) {
-    moveUnpairedDraft(drafts, place, unpairedId, (stored) => isBegun(stored) || isSent(stored))
+  for (const id of unpairedIds) {
+    moveUnpairedDraft(drafts, place, id, (stored) => isBegun(stored) || isSent(stored))
   }
   const lookForClassless = () =>
     classlessId !== plan.id &&

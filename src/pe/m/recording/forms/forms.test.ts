@@ -85,9 +85,9 @@ test.each(cases)(
 )
 
 /** A phone without a computer, whose own roster has the class. */
-function newPhone(): World {
+function newPhone(className = '五年级3班'): World {
   const world = hubPhone()
-  const roster = [{ uid: 'own-1', name: '林一', className: '五年级3班' }]
+  const roster = [{ uid: 'own-1', name: '林一', className }]
   world.phone.storage.set('pe-m-local-roster.v1:["a1","s1"]', JSON.stringify(roster))
   return world
 }
@@ -161,6 +161,24 @@ test('a form takes over nothing of another teacher, class or computer, and never
     true,
     false,
   ])
+})
+
+test.each([
+  ['goes on in the class that the computer calls otherwise', false, ['跑道湿滑', PHOTO]],
+  ['stays away from it where the computer has both', true, ['', null]],
+])('what was typed for 五（3）班 before the first computer %s', async (_, hasBoth, found) => {
+  const world = newPhone('五（3）班')
+  const before = await openPage(world, openAnyPage, '?c=五（3）班')
+  note(before.deps).type('n-text', '跑道湿滑')
+  await pages.snap(before.deps).fill()
+  await world.phone.clock.advance(1000)
+  before.tab.close()
+  const { classes } = world.computer.school
+  if (hasBoth) classes.push({ id: 'c513', name: '五（3）班', grade: 5 })
+  await world.pair()
+  const { deps } = await openPage(world)
+  const { values } = note(deps).tab.value.form.fields.value
+  expect([values['n-text'], snap(deps).form.fields.value.photo]).toEqual(found)
 })
 
 test('what was typed before there was a class is still there on the page without one, which says so until it is sent', async () => {

@@ -1,9 +1,33 @@
+import { scalarText } from '../../../../kit/plain-data.ts'
+import { normClass } from '../../../class-key.ts'
 import { ownerOfFormScope } from '../../hub/account/owner-scope.ts'
+import type { MHub } from '../../hub/mhub-api.ts'
+import type { HubConfig } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { DraftForm } from '../drafted-state.ts'
 
 /** Where the same teacher's drafts lie while the phone has no computer. */
 export const unpairedScope = (scope: string): string => JSON.stringify([ownerOfFormScope(scope), 'local'])
+
+/**
+ * The names under which the phone may have had the class while it had no computer: 五年级3班 may have been 五（3）班 in its own
+ * roster. A name that another class of the computer has means that class.
+ */
+export function unpairedNames(
+  hub: Pick<MHub, 'localRoster'>,
+  { students = [], classes = [] }: HubConfig,
+  className: string,
+): string[] {
+  const key = normClass(className)
+  const alike = hub
+    .localRoster()
+    .map((row) => scalarText(row.className))
+    .filter((name) => key !== '' && name !== className && normClass(name) === key)
+  const isTaken = (name: string) =>
+    classes.some((row) => (scalarText(row.name) || scalarText(row.className)) === name) ||
+    students.some((student) => scalarText(student.className) === name)
+  return [className, ...[...new Set(alike)].filter((name) => !isTaken(name))]
+}
 
 /**
  * What the same teacher typed while the phone had no computer goes on in the form of the paired one, unless that holds

@@ -4,7 +4,7 @@ import { Icon } from '../../../../../kit/ui/icon.tsx'
 import type { IconName } from '../../../../../kit/ui/icon-names.ts'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { classLabel } from '../../../score-entry/class-scope/score-classes.ts'
-import type { HomePiece } from '../context.ts'
+import type { HomeContext, HomePiece } from '../context.ts'
 import { TodayLessons } from '../lessons/today.tsx'
 import { QueuePlace } from '../queue/place.tsx'
 import { Greeting } from './greeting.tsx'
@@ -41,17 +41,21 @@ export const Workbench: HomePiece = ({ home }) => (
   </>
 )
 
+function wayToClass({ classes, config }: HomeContext): string {
+  if (config.__local) return '可在“我的”管理手机名单'
+  return classes.length > 0 ? '请点“切换班级”，选一个班级' : '请先在电脑端保存班级名单'
+}
+
 const CurrentClass: HomePiece = ({ home }) => {
-  const { classes, config, selected } = home
+  const { classes, selected } = home
   const entry = selected.value
-  const missing = config.__local ? '可在“我的”管理手机名单' : '请先在电脑端保存班级名单'
   return (
     <section class="m-lanes home-class-card">
       <div>
         <span class="m-grow">
           <small>当前班级{entry && ` · ${entry.students.length} 人`}</small>
           <b>{entry ? classLabel(entry, classes) : '尚未选择班级'}</b>
-          {!entry && <small>{missing}</small>}
+          {!entry && <small>{wayToClass(home)}</small>}
         </span>
       </div>
       <button type="button" onClick={home.chooseClass}>
