@@ -181,6 +181,7 @@ test.each(['with', 'without'])('a stop chooses the event and fills the box, %s W
   await press(page, '成绩速记')
   await screenshot('team-entry')
   await press(page, '改用秒表计时')
+  await says(page, '计次不登记')
   if (webgl === 'with') await page.locator('#stopwatch canvas').waitFor(SLOW)
   await screenshot(`team-stopwatch-${webgl}`)
   await time(page, 12_500)
@@ -242,15 +243,11 @@ test('a race that was paused yesterday waits at its own day, and results of a de
   await page.locator('.m-stu:not(.off)').first().tap()
   await press(page, '核对项目后加入待提交')
 
+  await leave()
   computer.school.teams.sessions.length = 0
+  await comeBack()
   const session = page.getByLabel('选择训练课次')
-  await expect
-    .poll(async () => {
-      // The page opens with the roster that the phone has, and fetches the new one for the next time.
-      await page.reload()
-      return session.textContent()
-    }, SLOW)
-    .toContain('原课次已取消或删除')
+  await expect.poll(() => session.textContent(), SLOW).toContain('原课次已取消或删除')
   await says(page, '或在上方改选课次')
   await screenshot('team-deleted-session')
   await session.selectOption('')

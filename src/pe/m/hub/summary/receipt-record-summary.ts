@@ -58,13 +58,15 @@ export function receiptRow(
 
   const complete = state !== 'committed' || isProven(receipt)
   const navigable = isCurrent && complete && RECEIPT_STATES.includes(state)
+  // As long as a record is on the phone, it says itself what it is about.
+  const isHere = item !== undefined && state !== 'committed'
   return {
     qid,
     type,
     at: receipt.updatedAt || String(receipt['at'] ?? ''),
     state: isCurrent && complete ? (ROW_STATES[state] ?? 'needs') : 'needs',
     target: targetOf(destination, basis),
-    contextAvailable: isCurrent && (context !== null || basis.insideApp),
+    contextAvailable: isCurrent && (context !== null || basis.insideApp || isHere),
     status: isCurrent ? statusOf(complete, state, reason) : '',
     retryMode: '',
     ...(isCurrent &&

@@ -215,7 +215,9 @@ test('a receipt counts for the teacher, computer and record that it was given fo
   expect(state({}, undefined, { ...basis, known: { ...known, owner: '["a2","s1"]' } })[0]).toBe('needs')
   const { recordContext: _, ...bare } = full
   expect(receiptRow(bare, basis).contextAvailable).toBe(true)
-  expect(receiptRow(bare, { ...basis, insideApp: false }).contextAvailable).toBe(false)
+  const inBrowser = { ...basis, insideApp: false }
+  expect(receiptRow(bare, inBrowser).contextAvailable).toBe(false)
+  expect(receiptRow({ ...bare, state: 'failed' }, inBrowser, item()).contextAvailable).toBe(true)
 })
 
 test('follows a record and a ticked to-do from the phone into the books, past an unreadable receipt', async () => {

@@ -1,4 +1,5 @@
 import { type Fields, isSet, textOf } from '../../../../kit/plain-data.ts'
+import { sameData } from '../../../../kit/text/canonical-text.ts'
 import type { MeetObject } from './tasks.ts'
 import { isJumpCount, isScore, isWhole, JUDGES } from './validation.ts'
 
@@ -44,6 +45,10 @@ export function valuesOf(object: MeetObject, texts: Texts): Fields {
     fieldNames(object).map((name) => [name, counts(name) ? numberOf(texts[name]) : null]),
   )
 }
+
+/** Whether the form says anything else than the computer's books. */
+export const hasNews = (object: MeetObject, texts: Texts): boolean =>
+  !sameData(valuesOf(object, texts), valuesOf(object, oldTexts(object)))
 
 /** Why the form cannot be sent; empty when it can. */
 export function inputError(object: MeetObject, texts: Texts): string {

@@ -66,9 +66,13 @@ test('a marker without a number locks its object until the computer has moved on
     true,
     expect.stringContaining('原登记尚未确认'),
   ])
-  Object.assign(world.computer.school.meetTasks.teamScores[0]?.expected ?? {}, { score_revision: 1 })
+  const { teamScores } = world.computer.school.meetTasks
+  Object.assign(teamScores[0]?.expected ?? {}, { score_revision: 1 })
   await world.run(session.refreshTasks())
   expect(session.standing.value?.locked).toBe(false)
+  teamScores.shift()
+  await world.run(session.refreshTasks())
+  expect(session.status.value?.text).toContain('重新打开本页')
 })
 
 test('a booked result is greeted as booked, and stays locked until it is read anew', async () => {
@@ -124,6 +128,30 @@ test('a booked result whose receipt a full phone gave up is free once it is read
   expect(await reread()).toEqual([true, true])
   phone.storage.delete('pe-m-queue')
   expect(await reread()).toEqual([true, false])
+})
+
+test('an empty result is booked only where it takes one away', async () => {
+  const world = await pairedPhone()
+  const { run, computer } = world
+  const { session } = await openMeet(world)
+  await run(session.chooseKind('perf'))
+  const submit = async (value?: string) => {
+    if (value !== undefined) session.type('value', value)
+    await run(session.submit())
+    return [session.status.value?.text, computer.inbox.records().length]
+  }
+  const nothingNew = '还没有填写新的结果'
+  expect([await submit(), await submit(' ')]).toEqual([
+    [nothingNew, 0],
+    [nothingNew, 0],
+  ])
+  await submit('14.2')
+  await run(session.refreshReceipt())
+  await run(session.refreshTasks())
+  expect([await submit(), await submit('')]).toEqual([
+    [nothingNew, 1],
+    [expect.stringContaining('已送达'), 2],
+  ])
 })
 
 test('a page whose computer has changed sends nothing, and says why', async () => {

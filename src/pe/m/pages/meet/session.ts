@@ -4,7 +4,7 @@ import { errorText } from '../../../../kit/text/error-text.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { Message } from '../../recording/messages.ts'
 import { PageEnded } from '../../recording/page-life.ts'
-import { inputError, messageOf, oldTexts, type Texts, withText } from './form.ts'
+import { hasNews, inputError, messageOf, oldTexts, type Texts, withText } from './form.ts'
 import { type MarkerDeps, openMarkers } from './markers.ts'
 import { isSettled, MARKER_ERROR, receiptWords, standingOf } from './standing.ts'
 import { findFresh, type Kind, type MeetObject, normalize } from './tasks.ts'
@@ -21,6 +21,7 @@ type Operation = 'submit' | 'reread'
 const LEAVE_QUESTION = '当前登记还有未提交的输入。离开后会放弃本次修改，确定离开吗？'
 const REREAD_QUESTION =
   '重新读取会重置本页未提交的输入。手机待传原件和电脑赛事原账不会因此删除。请先核对待传记录与电脑原账，再继续读取？'
+const GONE = '原场次已移除或无法唯一确认，请回电脑核对；如只是重新编排过，重新打开本页即可'
 const DELIVERED = '已送达电脑待入库区，等待电脑赛事原账确认；已送达不等于已入原账。'
 
 /** For the middle of a sentence. */
@@ -116,7 +117,7 @@ export function createSession(deps: Deps) {
     const present = await life.wait(hub.getConfig(true))
     const freshList = normalize(present, object.kind)
     const fresh = findFresh(freshList, object)
-    if (fresh?.markerId !== object.markerId) throw new Error('原场次已移除或无法唯一确认，请回电脑核对')
+    if (fresh?.markerId !== object.markerId) throw new Error(GONE)
     if (markers.textOf(object.markerId) !== known) throw new Error('提交状态已变化，请先核对待传记录')
     if (marker && !markers.isForgotten(marker) && !isSettled(marker, markers.receiptOf(marker), fresh)) {
       heldBack.value = true
@@ -161,6 +162,7 @@ export function createSession(deps: Deps) {
       if (!object || running.peek() || standing.peek()?.locked) return
       const error = inputError(object, texts.peek())
       if (error) warn(error)
+      else if (!hasNews(object, texts.peek())) warn('还没有填写新的结果')
       else await run('submit', '正在重新核对电脑赛事对象…', () => send(object))
     },
 

@@ -27,7 +27,8 @@ export interface Unconfirmed {
 
 /** Where the teams come from and where the work goes: the teacher's computer, or the cloud. */
 export interface Channel {
-  teams: readonly Team[]
+  /** Follow the computer when they are read while drawing. */
+  readonly teams: readonly Team[]
   /** The events that it takes. */
   events: readonly string[]
   /** Keeps its drafts apart from the other channel's. */

@@ -30,7 +30,9 @@ export interface DeskDeps {
 export interface Desk extends DeskDeps {
   sheet: Signal<Sheet>
   work: ReadonlySignal<TeamWork>
-  /** The day, as the channel counts it, when the page was last looked at. */
+  /** When the page was last looked at. */
+  seen: Signal<number>
+  /** The day then, as the channel counts it. */
   today: Signal<string>
   /** A tap has found work that keeps the page on its day, since the page was last shown or has sent. */
   held: Signal<boolean>
@@ -77,6 +79,7 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
     ...deps,
     sheet,
     work: computed(() => sheet.value.work.value),
+    seen: signal(deps.env.clock.now()),
     today: signal(dayNow(deps)),
     held: signal(false),
     submitting,

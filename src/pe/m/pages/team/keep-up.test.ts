@@ -3,7 +3,7 @@ import { records } from '../../../../../stand-ins/cloud/training/tables.ts'
 import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import { pairedPhone } from '../../recording/testing/open-recording.ts'
-import { earlierDayLine } from './attendance/context-line.ts'
+import { elsewhereLine } from './attendance/context-line.ts'
 import { dayNow } from './desk.ts'
 import { coach, openTeam } from './testing/open-team.ts'
 
@@ -146,11 +146,11 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
     expect(said()).toBeUndefined()
     await clear(3)
     if (name === 'computer') {
-      expect(earlierDayLine(session)).toContain(`${first}，不是今天`)
+      expect(elsewhereLine(session)).toContain(`${first}，不是今天`)
       session.choices.chooseDate(second)
     }
     mark(1)
-    expect([earlierDayLine(session), session.work.value.attSession]).toEqual([
+    expect([elsewhereLine(session), session.work.value.attSession]).toEqual([
       '',
       name === 'cloud' ? 'morning' : '',
     ])
@@ -170,7 +170,42 @@ test('marks of yesterday that wait in another team name their day as soon as it 
   session.marking.toggleAttend(member(0))
   world.phone.clock.setWall(world.phone.clock.now() + 24 * HOUR_MS)
   const next = await open()
-  expect([next.session.sheet.value.team.id, earlierDayLine(next.session)]).toEqual([first, ''])
+  expect([next.session.sheet.value.team.id, elsewhereLine(next.session)]).toEqual([first, ''])
   next.session.choices.chooseTeam(other ?? '')
-  expect(earlierDayLine(next.session)).toBe('这里登记的是 2026-07-06，不是今天')
+  expect(elsewhereLine(next.session)).toBe('这里登记的是 2026-07-06，不是今天')
+})
+
+describe.each(['computer', 'cloud'] as const)('over one day, by %s', (name) => {
+  test.each([false, true])(
+    'marks that were forgotten in the morning are named, and make way once handed in (opened again: %s)',
+    async (again) => {
+      const { world, open } = await ways[name]()
+      const { clock } = world.phone
+      const day = {
+        team_id: 'team-track',
+        date: '2026-07-06',
+        session_type: '',
+        plan_focus: '',
+        objectives: '',
+      }
+      world.computer.school.teams.sessions.push(
+        { ...day, session_id: 'morning', time_start: '08:50', time_end: '09:40', venue: '', status: '' },
+        { ...day, session_id: 'afternoon', time_start: '16:10', time_end: '17:20', venue: '', status: '' },
+      )
+      let page = await open()
+      page.session.marking.toggleAttend(page.member(0))
+      page.tab.hide()
+      clock.setWall(clock.now() + 7 * HOUR_MS)
+      if (again) page = await open()
+      else page.tab.show()
+      await clock.advance(1000)
+
+      const { session, member, said } = page
+      expect([said(), elsewhereLine(session)]).toEqual([undefined, expect.stringContaining('不是现在的课次')])
+      await world.run(session.sending.submitAll())
+      session.marking.toggleAttend(member(1))
+      const { sessionId, attSession, marks } = session.work.value
+      expect([sessionId || attSession, ...marks.keys()]).toEqual(['afternoon', member(1).member_id])
+    },
+  )
 })

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import type { TestTask } from '../../../../../stand-ins/computer/school/exams.ts'
 import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
 import { pairedPhone, visitHome, type World } from '../../recording/testing/open-recording.ts'
+import { elsewhereLine } from './attendance/context-line.ts'
+import { defaultSessionId } from './attendance/sessions.ts'
 import { entryTarget } from './opening/address.ts'
 import { scoreOf } from './scores/values.ts'
 import { openTeam, PAGE } from './testing/open-team.ts'
@@ -128,6 +130,9 @@ test('a page left open turns to the day and session that are on, but for what wa
     return place()
   }
   expect(await comeBack('2026-09-09T06:50')).toEqual(early)
+  const sessionAt = (time: string) =>
+    defaultSessionId(session.sheet.value.team, '2026-09-09', Date.parse(`2026-09-09T${time}`))
+  expect(['07:45', '08:15', '08:16', '17:50'].map(sessionAt)).toEqual([early[1], early[1], '', late[1]])
   await world.run(session.sending.submitAll())
   expect(lastCall(world)).toEqual(early)
 
@@ -136,8 +141,15 @@ test('a page left open turns to the day and session that are on, but for what wa
   expect(lastCall(world)).toEqual(late)
 
   session.choices.chooseSession(early[1] ?? '')
+  expect(elsewhereLine(session)).toMatch('这里登记的是 07:00–07:45')
   expect(await comeBack('2026-09-09T16:30')).toEqual(early)
+  expect(await comeBack('2026-09-09T17:01')).toEqual(late)
+  session.choices.chooseSession(early[1] ?? '')
+  expect(await comeBack('2026-09-09T18:00')).toEqual(early)
   expect(await comeBack('2026-09-10T08:00')).toEqual(['2026-09-10', ''])
+  session.choices.chooseDate('2026-09-09')
+  expect(elsewhereLine(session)).toMatch('这里登记的是 2026-09-09，不是今天')
+  session.choices.chooseDate('2026-09-10')
 
   clock.setWall('2026-09-11T08:00')
   session.choices.chooseSession(early[1] ?? '')

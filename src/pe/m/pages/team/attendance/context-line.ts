@@ -1,11 +1,12 @@
 import type { Desk } from '../desk.ts'
 import { hasInput } from '../work/state.ts'
-import { halfDayLabel, sessionsForDate } from './sessions.ts'
+import { halfDayLabel, sessionsForDate, standingAt } from './sessions.ts'
 
-type Standing = Pick<Desk, 'channel' | 'sheet' | 'work' | 'today'>
+type Shown = Pick<Desk, 'channel' | 'sheet' | 'work' | 'today'>
+type Kept = Shown & Pick<Desk, 'seen' | 'held' | 'timedEvent'>
 
 /** The day and the session that the shown tab records for. */
-export function contextLine({ channel, sheet, work, today }: Standing): string {
+export function contextLine({ channel, sheet, work, today }: Shown): string {
   const { tab, date, sessionId, attDay, attSession } = work.value
   if (channel.byHalfDay) {
     if (tab === 'record') return `${today.value} · 按记录时间登记`
@@ -17,13 +18,31 @@ export function contextLine({ channel, sheet, work, today }: Standing): string {
   return `${date} · ${choices.length > 0 && tab === 'attend' ? '请选择训练课次' : '未关联课次，按日登记'}`
 }
 
-/** Says where the thumb is that the page is kept on an earlier day, which nobody has chosen; else empty. */
-export function earlierDayLine(desk: Standing & Pick<Desk, 'held' | 'timedEvent'>): string {
-  const work = desk.work.value
-  const { task, opened, date: asked } = desk.sheet.value
-  const isChosen = work.date !== opened.date || work.date === asked
-  const isBusy = hasInput(work) || desk.timedEvent() !== undefined
-  const isKept = isBusy || desk.held.value
-  if (desk.channel.byHalfDay || task || isChosen || !isKept || work.date >= desk.today.value) return ''
-  return `这里登记的是 ${work.date}，不是今天${isBusy ? '' : '；登记今天的请改上方日期'}`
+/** Says where the thumb is that the page records for an earlier day, or for another session than is on; else empty. */
+export function elsewhereLine(desk: Kept): string {
+  const { task } = desk.sheet.value
+  if (task) return ''
+  const isBusy = hasInput(desk.work.value) || desk.timedEvent() !== undefined
+  const day = !desk.channel.byHalfDay && earlierDay(desk, isBusy)
+  if (day) return `这里登记的是 ${day}，不是今天${isBusy ? '' : '；登记今天的请改上方日期'}`
+  const session = sessionNotOn(desk)
+  return session && `这里登记的是 ${session}，不是现在的课次${isBusy ? '' : '；登记现在的请改选课次'}`
+}
+
+/** The day that somebody has chosen, or that work keeps. Without either the next tap turns the page. */
+function earlierDay({ sheet, work, today, held }: Kept, isBusy: boolean): string {
+  const { date } = work.value
+  const { opened, date: asked } = sheet.value
+  const stays = date !== opened.date || date === asked || isBusy || held.value
+  return stays && date < today.value ? date : ''
+}
+
+function sessionNotOn({ channel, sheet, work, today, seen }: Kept): string {
+  const { tab, attDay } = work.value
+  // The cloud takes results as they come, and marks of an earlier day have a line of their own.
+  if (channel.byHalfDay && (tab === 'record' || (attDay && attDay !== today.value))) return ''
+  const { shown, on } = standingAt(seen.value, work.value, sheet.value.team, channel.byHalfDay)
+  if (!shown || on.length === 0 || on.includes(shown)) return ''
+  const times = [shown.start, shown.end].filter(Boolean).join('–')
+  return channel.byHalfDay || !times ? shown.label : times
 }

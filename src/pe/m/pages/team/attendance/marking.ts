@@ -1,5 +1,5 @@
 import type { Desk } from '../desk.ts'
-import { type Member, memberName } from '../opening/teams.ts'
+import { type Member, memberById, memberName } from '../opening/teams.ts'
 import { type Leave, type Mark, withMark } from '../work/state.ts'
 
 const STATUS_CHOICES = [
@@ -9,8 +9,9 @@ const STATUS_CHOICES = [
 ]
 
 /** Everybody is present until marked. */
-export function createMarking({ hub, sheet, work, leaveOf, ready, editMarks }: Desk) {
-  const mayMark = (member: Member) => ready() && !leaveOf.peek() && sheet.peek().team.members.includes(member)
+export function createMarking({ hub, sheet, work, leaveOf, ready, editMarks, showBlocked }: Desk) {
+  const isListed = ({ member_id }: Member) => memberById(sheet.peek().team, member_id) !== undefined
+  const mayMark = (member: Member) => ready() && !leaveOf.peek() && isListed(member)
   const mark = (member: Member, next: Mark | undefined) =>
     editMarks((now) => withMark(now, member.member_id, next))
   const closeLeave = () => {
@@ -38,6 +39,7 @@ export function createMarking({ hub, sheet, work, leaveOf, ready, editMarks }: D
     confirmLeave({ reason, return_date }: Leave) {
       const member = leaveOf.peek()
       if (!member || !ready()) return
+      if (!isListed(member)) return showBlocked('队员已变化，请取消编辑并核对名单')
       mark(member, { kind: 'leave', reason: reason.trim() || '请假', return_date })
       closeLeave()
     },

@@ -1,6 +1,6 @@
 import { isInjured } from '../../../../team/statuses.ts'
 import { openSmartEntry } from '../../../score-entry/text/open.ts'
-import { teamName } from '../opening/teams.ts'
+import { memberById, teamName } from '../opening/teams.ts'
 import type { TeamSession } from '../session.ts'
 import { hasUnappliedScore, withList } from '../work/state.ts'
 import { INJURED, rowIndexOf } from './editor.ts'
@@ -48,7 +48,8 @@ export function openTeamScores(session: TeamSession): void {
       return score ? { value, preview: `${score} ${unit}` } : { issue: '请核对成绩和单位' }
     },
     apply(selected, accepted) {
-      if (!scope() || stored() !== known) throw new Error('队伍或草稿已变化，请返回核对。')
+      const isListed = selected.every(({ person }) => memberById(session.sheet.peek().team, person.key))
+      if (!scope() || stored() !== known || !isListed) throw new Error('队伍或草稿已变化，请返回核对。')
       const at = env.clock.now()
       const rows = selected.map(({ person, value }) => ({
         member_id: person.key,

@@ -1,14 +1,14 @@
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
-import { earlierDayLine } from '../attendance/context-line.ts'
+import { elsewhereLine } from '../attendance/context-line.ts'
 import type { TeamSession } from '../session.ts'
 import { shownList, type TeamWork } from '../work/state.ts'
 
 /** The message stands on the button: whatever it says, nothing moves in the list. */
 export function Foot({ session }: { session: TeamSession }) {
   const work = session.work.value
-  const day = earlierDayLine(session)
-  const message = session.message.value ?? (day && { tone: 'warn' as const, text: day })
+  const elsewhere = elsewhereLine(session)
+  const message = session.message.value ?? (elsewhere && { tone: 'warn' as const, text: elsewhere })
   const submitting = session.submitting.value
   const { members } = session.sheet.value.team
   const { label, hint } = buttonText(work, members.length)

@@ -1,7 +1,10 @@
+import { signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { EVENTS } from '../../../../team/events.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { followConfig } from '../../../recording/class/watch.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
+import { onReturn } from '../../../recording/on-return.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import { createHandOver, type HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Outgoing } from '../../../recording/sending/outgoing.ts'
@@ -18,7 +21,10 @@ import { attendMessage, recordMessage, type TeamMessage } from './messages.ts'
 
 interface Deps {
   env: Env
-  hub: Pick<MHub, 'submit' | 'receipt' | 'queuedText' | 'connection' | 'queueCount'>
+  hub: Pick<
+    MHub,
+    'submit' | 'receipt' | 'queuedText' | 'connection' | 'queueCount' | 'accountGeneration' | 'getConfig'
+  >
   drafts: FormDrafts
   life: PageLife
 }
@@ -30,6 +36,8 @@ const OUT_OF_REACH: Destination = {
   text: '：电脑暂未连通，提交先存在手机，连上同一台电脑后补传；不会进入青禾练伴。',
 }
 
+const TEAM_GONE = '这支训练队已不存在或当前账号无法查看，草稿已保留；请刷新本页，重新选择队伍'
+
 const afterGiving = (work: TeamWork): TeamWork => ({ ...afterSending(work), sentCalls: sentCallsWith(work) })
 
 /** Teams from the computer's configuration; what is sent goes through the outbox. */
@@ -37,6 +45,11 @@ export async function openComputerChannel(deps: Deps): Promise<Channel> {
   const { env, hub, life } = deps
   const handOver = createHandOver(env, deps)
   const { connection } = followHub(env.page, hub)
+  const teams = signal(readTeams(life.config['teams']))
+  followConfig({ page: env.page, hub, life }, (config) => {
+    teams.value = readTeams(config['teams'])
+  })
+  onReturn(env.page, life, () => void hub.getConfig().catch(() => undefined))
 
   async function send(sheet: Sheet, message: TeamMessage): Promise<Outcome> {
     const work = sheet.work.peek()
@@ -55,7 +68,9 @@ export async function openComputerChannel(deps: Deps): Promise<Channel> {
   }
 
   return {
-    teams: readTeams(life.config['teams']),
+    get teams() {
+      return teams.value
+    },
     events: Object.keys(EVENTS),
     draftTag: '',
     byHalfDay: false,
@@ -71,7 +86,8 @@ export async function openComputerChannel(deps: Deps): Promise<Channel> {
     destination: () => (connection.value.mode === 'connected' ? CONNECTED : OUT_OF_REACH),
     isCurrent: () => true,
     settle: (work) => work,
-    refusal: sessionRefusal,
+    refusal: (sheet) =>
+      teams.peek().some(({ id }) => id === sheet.team.id) ? sessionRefusal(sheet) : TEAM_GONE,
     sendAttendance: (sheet, sid) => send(sheet, attendMessage(sheet, sheet.work.peek(), sid)),
     sendResults: (sheet, sid) => send(sheet, recordMessage(sheet, sheet.work.peek(), sid)),
   }

@@ -14,6 +14,8 @@ import {
   withdrawnEvents,
 } from './state.ts'
 
+export const SESSION_GONE = '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新，或在上方改选课次'
+
 export interface Circumstances {
   now: number
   channel: Pick<Channel, 'byHalfDay' | 'events'>
@@ -42,10 +44,7 @@ export function arrive(
   const sessionId = kept || channel.byHalfDay ? work.sessionId : defaultSessionId(place.team, date, now)
   const opened = { ...work, date, sessionId, event: firstEvent(work, circumstances) }
   if (isSessionGone(place.team, opened)) {
-    return {
-      work: opened,
-      notice: '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新，或在上方改选课次',
-    }
+    return { work: opened, notice: SESSION_GONE }
   }
   const withdrawn = withdrawnEvents(opened, channel.events).map(eventLabel).join('、')
   if (withdrawn) {

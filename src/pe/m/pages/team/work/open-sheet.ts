@@ -23,11 +23,7 @@ export interface SheetDeps {
 
 export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, place: Place): Sheet {
   const { team, task } = place
-  const stamp: DraftStamp = {
-    taskRevision: task?.revision ?? null,
-    taskRuleFingerprint: task?.ruleFingerprint ?? null,
-    ids: team.members.map(({ member_id }) => member_id).sort(),
-  }
+  let stamp = stampOf(place)
   const scope = life.binding.formScope
   const plainId = `team:${team.id}${channel.draftTag}${task ? `:t:${task.task_id}` : ''}`
   // Earlier versions went on under an id of its own when the roster had changed.
@@ -66,5 +62,20 @@ export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, 
     stored: () => env.local.get(drafts.key(form.kind, form.id, scope)),
     keep: (next) => draft.change(settled(next)),
     show: (next) => draft.add(settled(next)),
+    carryOver(team) {
+      const now = { ...place, team }
+      const left = { stamp, work: draft.now.peek() }
+      const { work, leftBehind, notice } = restore(left, stampOf(now), now)
+      if (leftBehind) putAside(drafts, form, writeDraft(left), env.clock.now())
+      stamp = stampOf(now)
+      if (notice) draft.add(settled(work))
+      return notice
+    },
   }
 }
+
+const stampOf = ({ team, task }: Place): DraftStamp => ({
+  taskRevision: task?.revision ?? null,
+  taskRuleFingerprint: task?.ruleFingerprint ?? null,
+  ids: team.members.map(({ member_id }) => member_id).sort(),
+})

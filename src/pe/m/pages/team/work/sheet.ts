@@ -1,5 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals'
 import type { Place } from '../opening/place.ts'
+import type { Team } from '../opening/teams.ts'
 import type { TeamWork } from './state.ts'
 
 /** One team's work with its draft. */
@@ -19,4 +20,6 @@ export interface Sheet extends Place {
   keep(next: TeamWork): boolean
   /** False: it is on the screen, but could not be kept. */
   show(next: TeamWork): boolean
+  /** Goes on with the work for the team as it is now. Tells what the teacher should know of it; else empty. */
+  carryOver(team: Team): string
 }
