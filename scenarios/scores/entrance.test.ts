@@ -111,6 +111,12 @@ test('a long run is typed as minutes and seconds, and an estimated table says so
     expect(await page.locator('#raw').inputValue()).toBe(text)
     await type(page, '⌫⌫⌫⌫')
   }
+  await type(page, '4.05')
+  await project(page, '男生立定跳远')
+  await page.getByText(/^「男生1000米跑 · .+」还有未提交的成绩/).waitFor()
+  await page.getByRole('button', { name: '去处理' }).tap()
+  await expect.poll(() => page.locator('#raw').inputValue()).toBe('4.05')
+  await type(page, '⌫⌫⌫⌫')
 
   const girlsRun = async (region: string, cohort: number) => {
     computer.control.chooseEntranceStandard(region, cohort)

@@ -15,6 +15,7 @@ import { ComputerPanel, RecordList } from './records/record-list.tsx'
 import { isRun, timedOf } from './run/heat.ts'
 import { RunPanel } from './run/panel.tsx'
 import type { EntranceSession } from './session.ts'
+import { distinctName } from './work/pupils.ts'
 
 interface Props {
   env: Pick<Env, 'session' | 'clock'>
@@ -26,7 +27,6 @@ interface Props {
 export function EntrancePage({ env, session, place, changeRegion }: Props) {
   const { exam } = session
   const project = session.book.project.value
-  const left = session.heat.elsewhere.value
   const isTimedHere = useComputed(() => session.timedProject() !== undefined).value
   return (
     <ScoreFrame
@@ -38,7 +38,7 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
       <div id="submission-state" class="entrance-said">
         <Said message={session.message} notice={session.notice} />
       </div>
-      {left && <UnsentElsewhere label={left.name} onGo={() => session.choice.chooseProject(left)} />}
+      <LeftWork session={session} />
       {project && isRun(project) ? (
         <RunPanel session={session} project={project} />
       ) : (
@@ -56,4 +56,13 @@ export function EntrancePage({ env, session, place, changeRegion }: Props) {
       <ComputerPanel session={session} hub={place.hub} />
     </ScoreFrame>
   )
+}
+
+/** Times of another project, or else a typed result that doesn't stand in the field, with the way there. */
+function LeftWork({ session: { heat, entry, choice } }: Pick<Props, 'session'>) {
+  const [timed, typed] = [heat.elsewhere.value, entry.left.value]
+  if (timed) return <UnsentElsewhere label={timed.name} onGo={() => choice.chooseProject(timed)} />
+  if (!typed) return null
+  const label = `${typed.project.name} · ${distinctName(typed.pupil)}`
+  return <UnsentElsewhere label={label} onGo={() => entry.goTo(typed)} />
 }

@@ -217,6 +217,35 @@ test.each<[string, object]>([
   expect([entry.selected.value, guard.refusal()]).toEqual([page.pupil(1), ''])
 })
 
+test('a typed result left behind another project is named with its student, until they have left the class', async () => {
+  const world = await pairedPhone()
+  const { school } = world.computer
+  const first = await openEntrance(world)
+  const { choice, entry, exam } = first.session
+  const rope = projectOf(exam, 'hz_rope')
+  const jump = exam.projects.find(({ name }) => name === '男生立定跳远')
+  const boy = exam.pupils.all.find(({ sex }) => sex === '男')
+  const girl = exam.pupils.all.find(({ sex }) => sex === '女')
+  if (!rope || !jump || !boy || !girl) throw new Error('Nobody jumps')
+  choice.chooseProject(rope)
+  await entry.pick(girl)
+  entry.type('158')
+  expect(entry.left.value).toBeUndefined()
+  choice.chooseProject(jump)
+  await entry.pick(boy)
+  entry.type('2.3')
+  first.tab.close()
+
+  const again = await openEntrance(world)
+  const { left, text, selected, goTo } = again.session.entry
+  expect([left.value?.project.name, left.value?.pupil.name]).toEqual([rope.name, girl.name])
+  if (left.value) goTo(left.value)
+  expect([selected.value?.name, text.value, left.value?.pupil.name]).toEqual([girl.name, '158', boy.name])
+  school.students = school.students.filter(({ student_uid }) => student_uid !== boy.uid)
+  again.tab.close()
+  expect((await openEntrance(world)).session.entry.left.value).toBeUndefined()
+})
+
 test('a race whose project the computer has given up timing holds nothing', async () => {
   const world = await pairedPhone()
   const { exam } = (await openEntrance(world)).session

@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import { groupBy } from '../../../../../kit/group-by.ts'
 import type { EntranceProject } from '../../../../entrance/standard.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Say } from '../../../recording/messages.ts'
@@ -10,6 +11,7 @@ import type { ReceiptWatch } from '../records/receipt-watch.ts'
 import type { Recorder } from '../records/recorder.ts'
 import type { Standing } from '../records/standing.ts'
 import { NOT_KEPT, type WorkBook } from '../work/book.ts'
+import { type TypedPlace, typedFor } from '../work/fit.ts'
 import { mayTake, type Pupil } from '../work/pupils.ts'
 import { madeAt } from '../work/record.ts'
 import { typedKey, typedText, withPupil, withTyped } from '../work/state.ts'
@@ -24,10 +26,14 @@ export interface Entry {
   readonly sort: Signal<StudentSort>
   /** Rises whenever the teacher has picked a student: the keys come into view then. */
   readonly picks: ReadonlySignal<number>
+  /** A typed result that was left behind another project or student. */
+  readonly left: ReadonlySignal<TypedPlace | undefined>
   /** The question about a typed result is open. */
   asking(): boolean
   /** Makes it this student's turn, or says why not. */
   pick(pupil: Pupil): Promise<void>
+  /** Brings a result that was left behind back into the field. What stands there is left behind in its place. */
+  goTo(left: TypedPlace): void
   type(text: string): void
   /** Saves the typed result and turns to the next student. False: nothing has changed, and the page says why. */
   save(next?: Pupil): boolean
@@ -47,6 +53,8 @@ interface Deps {
   say: Say
 }
 
+const TIMING = '请先结束计时并处理本轮计次，再换学生'
+
 export function createEntry(deps: Deps): Entry {
   const { hub, life, exam, book, standing, recorder, watch, mayRecord, isTiming, say } = deps
   const { pupils, projects } = exam
@@ -54,6 +62,11 @@ export function createEntry(deps: Deps): Entry {
   const text = computed(() => typedText(book.now.value))
   const sort = signal<StudentSort>('number')
   const picks = signal(0)
+  const leftKey = computed(() => {
+    const work = book.now.value
+    const isLeft = ([key, typed]: [string, string]) => key !== typedKey(work) && typed.trim() !== ''
+    return Object.entries(work.typed).find(isLeft)?.[0] ?? ''
+  })
   const situation = () => [typedKey(book.now.peek()), text.peek(), isTiming()]
   const switching = createStudentSwitch({ hub, life, situation, mayRecord, say })
   const refuse = (reason: string) => {
@@ -63,16 +76,15 @@ export function createEntry(deps: Deps): Entry {
 
   const pupilAfter = (saved: Pupil, project: EntranceProject): Pupil | undefined => {
     const listed = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
-    const attempts = standing.byPupil.peek()
     const day = hub.localDate()
-    const tested = listed
-      .filter((pupil) => pupil.certain && mayTake(pupil, project))
-      .map((pupil) => {
-        const all = attempts.get(pupil.refKey) ?? []
-        const today = all.filter(({ record }) => hub.localDate(madeAt(record)) === day).length
-        return { pupil, today, earlier: all.length - today }
-      })
-    return turnAfter(saved, tested)
+    const byDay = groupBy(standing.listed.peek(), ({ record }) => hub.localDate(madeAt(record)) === day)
+    const testedOn = (isToday: boolean) =>
+      (byDay.get(isToday) ?? []).flatMap(({ record }) => pupils.ownerOf(record) ?? [])
+    return turnAfter(
+      listed.filter((pupil) => pupil.certain && mayTake(pupil, project)),
+      testedOn(false),
+      [...testedOn(true), saved],
+    )
   }
 
   const save: Entry['save'] = (preferred) => {
@@ -92,7 +104,7 @@ export function createEntry(deps: Deps): Entry {
     if (switching.asking() || !mayRecord()) return false
     if (!pupil.certain) return refuse('名册里有无法区分的同名学生，请先补上编号再登记')
     if (pupil === selected.peek()) return true
-    if (isTiming()) return refuse('请先结束计时并处理本轮计次，再换学生')
+    if (isTiming()) return refuse(TIMING)
     if (!text.peek().trim()) {
       if (!book.add(withPupil(book.now.peek(), pupil, projects))) say('bad', NOT_KEPT)
       return true
@@ -108,6 +120,7 @@ export function createEntry(deps: Deps): Entry {
     selected,
     text,
     sort,
+    left: computed(() => typedFor(leftKey.value, exam)),
     save,
     asking: switching.asking,
     type(typed) {
@@ -116,6 +129,13 @@ export function createEntry(deps: Deps): Entry {
     },
     async pick(pupil) {
       if (await turnTo(pupil)) picks.value++
+    },
+    goTo({ sex, project, pupil }) {
+      if (switching.asking() || !mayRecord()) return
+      if (isTiming()) return say('bad', TIMING)
+      const turn = { sex, projectId: project.project_id, selected: pupil.refKey }
+      if (!book.add({ ...book.now.peek(), ...turn })) say('bad', NOT_KEPT)
+      picks.value++
     },
   }
 }

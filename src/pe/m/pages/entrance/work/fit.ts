@@ -1,8 +1,8 @@
 import type { Fields } from '../../../../../kit/plain-data.ts'
-import { appliesTo } from '../../../../entrance/standard.ts'
+import { appliesTo, type EntranceProject } from '../../../../entrance/standard.ts'
 import { type Exam, projectOf } from '../opening/exam.ts'
 import { draftHead, workOf } from './draft.ts'
-import { mayTake, type Sex } from './pupils.ts'
+import { mayTake, type Pupil, type Sex } from './pupils.ts'
 import type { PhoneRecord } from './record.ts'
 import { freshWork, typedKey, type Work, withSex } from './state.ts'
 
@@ -10,6 +10,13 @@ import { freshWork, typedKey, type Work, withSex } from './state.ts'
 export interface Fitted {
   work: Work
   misfit: string
+}
+
+/** Where a typed result stands in the field. */
+export interface TypedPlace {
+  sex: Sex
+  project: EntranceProject
+  pupil: Pupil
 }
 
 const REST_KEPT = '仍能对上的成绩和计次照常保留，原草稿已另存'
@@ -53,20 +60,22 @@ function whatFits(work: Work, exam: Exam): Work {
   return {
     ...withSex(work, work.sex, exam.projects),
     rows: work.rows.filter(({ record }) => recordFits(record, exam)),
-    typed: Object.fromEntries(Object.entries(work.typed).filter(([key]) => typedFits(key, exam))),
+    typed: Object.fromEntries(Object.entries(work.typed).filter(([key]) => typedFor(key, exam))),
     selected: pupil && (pupil.sex ?? work.sex) === work.sex ? work.selected : '',
     round: fittingRound(work.round, exam),
   }
 }
 
-function typedFits(key: string, { pupils, projects }: Exam): boolean {
-  const fitsAs = (sex: Sex) =>
-    projects.some((project) => {
+/** Whose a typed result is, and in which project; nothing where the class has nobody who could get it. */
+export function typedFor(key: string, { pupils, projects }: Exam): TypedPlace | undefined {
+  for (const sex of ['男', '女'] as const) {
+    for (const project of projects) {
       const start = typedKey({ sex, projectId: project.project_id, selected: '' })
       const pupil = key.startsWith(start) ? pupils.byKey(key.slice(start.length)) : undefined
-      return pupil && (pupil.sex ?? sex) === sex && appliesTo(project, sex)
-    })
-  return fitsAs('男') || fitsAs('女')
+      if (pupil && (pupil.sex ?? sex) === sex && appliesTo(project, sex)) return { sex, project, pupil }
+    }
+  }
+  return undefined
 }
 
 /** A time stays a time when its runner has left. */
