@@ -158,3 +158,53 @@ test('the time of a single runner is offered for them on a later day, ended or p
   expect(await forgotten(() => undefined, true)).toEqual([[8.5, true]])
   expect(await forgotten(({ entry }) => entry.type('8.5'))).toEqual([])
 })
+
+test('a typed result whose button was forgotten is offered for the lesson’s day, unless its student has left', async () => {
+  const world = await schoolDay()
+  const { school } = world.computer
+  const address = await lessonAddress(world)
+  const { session, tab } = await openTest(world, address)
+  session.settings.nameItem('双飞跳绳')
+  await session.entry.choose(pupilsOf(session)(1))
+  session.entry.type('98')
+  session.entry.save()
+  session.entry.type('99')
+  const day = localDate(world.phone.clock)
+  turnToNextDay(world)
+  expect([session.mayRecord(), session.closed, session.forgotten.results.value.length]).toEqual([
+    false,
+    ANOTHER_DAY,
+    1,
+  ])
+  tab.close()
+
+  const later = await openTest(world)
+  // The class has another item of its own by now. The unit is still that of the rope.
+  later.session.settings.nameItem('单脚跳')
+  const left = later.session.leftHeat.value
+  if (!left) throw new Error('Nothing leads to the result')
+  later.session.exits.toHeat(left)
+  const [to = ''] = later.tab.addresses
+  const { forgotten } = (await openTest(world, to)).session
+  const shown = () => forgotten.results.value.map(({ pupil, text }) => `${pupil.name} ${text}`)
+  expect(shown()).toEqual(['张子轩 99 次'])
+
+  const { students } = school
+  school.students = students.filter(({ name }) => name !== '张子轩')
+  await world.run(later.hub.getConfig(true))
+  expect((await openTest(world)).session.leftHeat.value).toBeUndefined()
+  school.students = students
+  await world.run(later.hub.getConfig(true))
+
+  const again = await openTest(world, to)
+  for (const result of again.session.forgotten.results.value) again.session.forgotten.save(result)
+  await world.phone.clock.advance(30_000)
+  expect(booked(world)).toEqual([
+    [day, '李梓涵', 98, 'committed'],
+    [day, '张子轩', 99, 'committed'],
+  ])
+  expect([again.session.forgotten.results.value, (await openTest(world)).session.leftHeat.value]).toEqual([
+    [],
+    undefined,
+  ])
+})

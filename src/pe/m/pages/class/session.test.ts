@@ -126,6 +126,51 @@ test('corrections follow their original; a refused one can be given up, and the 
   ])
 })
 
+test('a correction leads back to whoever was interrupted, and once all have a score it is nobody’s turn', async () => {
+  const world = hubPhone()
+  const { school } = world.computer
+  school.students = school.students.filter(({ student_uid: uid }) => /5030[1-9]/.test(uid))
+  await world.pair()
+  const { enter, pupil, session, tab } = await openTest(world)
+  const turn = ({ entry }: typeof session) => entry.selected.value?.uid.slice(-2)
+  // The second is away.
+  await enter(0, '100')
+  await enter(2, '102')
+  await enter(0, '110')
+  expect(turn(session)).toBe('04')
+  await session.entry.choose(pupil(2))
+  tab.close()
+
+  const next = await openTest(world)
+  expect(turn(next.session)).toBe('03')
+  next.session.entry.saveFor(next.pupil(3), '103')
+  await next.enter(2, '112')
+  expect(turn(next.session)).toBe('05')
+  await next.enter(6, '106')
+  expect(turn(next.session)).toBe('08')
+  next.session.entry.saveFor(next.pupil(7), '107')
+  expect(turn(next.session)).toBe('09')
+
+  for (const score of ['108', '101', '104', '105']) {
+    next.session.entry.type(score)
+    next.session.entry.save()
+  }
+  next.session.entry.type('99')
+  expect([turn(next.session), next.session.entry.text.value, next.session.standings.value.size]).toEqual([
+    undefined,
+    '',
+    9,
+  ])
+  await next.enter(0, '120')
+  expect(turn(next.session)).toBeUndefined()
+  next.tab.close()
+  // An earlier version left it with the last one.
+  for (const [key, text] of world.phone.storage) {
+    world.phone.storage.set(key, text.replace('"selectedUid":""', '"selectedUid":"stu-50306"'))
+  }
+  expect(turn((await openTest(world)).session)).toBeUndefined()
+})
+
 test('an unsent score is deleted with its corrections; a struck one counts until the computer agrees', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world

@@ -9,6 +9,7 @@ import type { FormDrafts } from '../../shell/drafts/store.ts'
 import type { LessonResolution } from '../../shell/lessons/resolution.ts'
 import { type OpenTiming, ownTiming, type StopwatchState } from '../../timing/stopwatch/record.ts'
 import { createEntry, type Entry } from './entry/entry.ts'
+import { type Forgotten, forgottenItem, openForgotten } from './entry/forgotten.ts'
 import { createScoring } from './entry/scoring.ts'
 import { createExits, type Exits } from './exits.ts'
 import { openHistory, type PhoneHistory } from './history/phone-history.ts'
@@ -21,10 +22,10 @@ import { createWithdrawing, type Withdrawing } from './records/withdrawing.ts'
 import { createHeat, type Heat } from './run/heat.ts'
 import { isTimingOf } from './run/stopwatch-key.ts'
 import { takeOverTimes } from './run/timer-takeover.ts'
-import { bookPlace, glanceAt, type KeptTest, needsStudent, openBook, type TestBook } from './test/book.ts'
+import { bookPlace, type KeptTest, needsStudent, openBook, storedAt, type TestBook } from './test/book.ts'
 import type { ClassScoreOperation, Pupil } from './test/class-test.ts'
 import { createTestDays } from './test/days.ts'
-import { hasTimes } from './test/draft.ts'
+import { hasTimes, readTest } from './test/draft.ts'
 import { firstItem } from './test/first-item.ts'
 import { guardTests } from './test/guard.ts'
 import { createItemMemory } from './test/item-memory.ts'
@@ -54,6 +55,8 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly listOpen: Signal<boolean>
   readonly entry: Entry
   readonly heat: Heat
+  /** For a lesson that is closed. */
+  readonly forgotten: Forgotten
   readonly settings: Settings
   readonly recovery: Recovery
   readonly history: PhoneHistory
@@ -65,7 +68,7 @@ export interface ClassTestSession extends Pick<TestBook, 'item' | 'test'> {
   readonly destination: string
   /** Part of the stopwatch's key that tells lessons apart. */
   readonly lessonScope: string
-  /** Why the lesson takes nothing but what its heat has measured; empty while it takes scores. */
+  /** Why the lesson takes nothing but what was measured or typed in it; empty while it takes scores. */
   readonly closed: string
   /** Of another lesson. */
   readonly leftHeat: ReadonlySignal<LeftHeat | undefined>
@@ -117,9 +120,10 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     address,
     open: ownTiming(timing()),
     recalled: memory.recall(),
-    holdsTimes: (item) => hasTimes(glanceAt(drafts, shelf, item)),
+    holdsTimes: ({ name }) => hasTimes(readTest(storedAt(drafts, shelf, name))),
+    forgotten: (name) => forgottenItem(name, storedAt(drafts, shelf, name), pupils),
   })
-  const book = openBook({ env, drafts, days, isClosed, say, reload }, shelf, first)
+  const book = openBook({ env, drafts, days, pupils, isClosed, say, reload }, shelf, first)
   const timingHere = () => {
     const open = ownTiming(timing())
     return isTimingOf({ ...timed, item: book.item.peek() }, open, address) ? open : undefined
@@ -142,6 +146,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     life,
     place,
     lesson: context,
+    pupils,
     book,
     days,
     closed,
@@ -179,6 +184,15 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     mayRecord,
     maySettle,
     stopwatchRuns: () => timingHere()?.running === true,
+    send: sendSaved,
+    say,
+  })
+  const forgotten = openForgotten({
+    book,
+    scoring,
+    pupils,
+    standing,
+    maySettle,
     send: sendSaved,
     say,
   })
@@ -236,7 +250,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     get closed() {
       return closed.value
     },
-    leftHeat: followLeftHeats({ env, drafts, life, place, shelf }),
+    leftHeat: followLeftHeats({ env, drafts, life, place, shelf, pupils }),
     destination,
     item: book.item,
     test: book.test,
@@ -249,6 +263,7 @@ export function createSession({ env, hub, drafts, life, opened, timing, forward 
     notice: computed(() => trouble.value ?? leftBehind.value),
     entry,
     heat,
+    forgotten,
     settings,
     recovery,
     history,

@@ -12,7 +12,7 @@ import { createSetUp, type SetUp } from './set-up/set-up.ts'
 import { PROJECTS_ARRIVED } from './words.ts'
 import { firstChosen, timedChosen } from './work/choice.ts'
 import { offeredExams } from './work/exams.ts'
-import { examUnderWay } from './work/under-way.ts'
+import { chosenUnderWay } from './work/under-way.ts'
 import { notedPlace, notePlace } from './work-place.ts'
 import { createFileCheck, type FileCheck } from './workspace/file-check.ts'
 import { createWorkspace, type Workspace } from './workspace/workspace.ts'
@@ -57,8 +57,9 @@ export function openFinalPage({ env, hub, drafts, life, timing, isReloaded, show
   const { roster, task } = opened
   const exams = offeredExams(config, task)
   const before = isReloaded ? notedPlace(env) : undefined
+  // A task is gone through from its first item on.
   const underWay = () =>
-    examUnderWay({ env, drafts, scope: life.binding.formScope, classKey: roster.key }, exams)
+    task ? undefined : chosenUnderWay({ env, drafts, scope: life.binding.formScope, roster }, exams)
   const first =
     timedChosen(exams, opened, ownTiming(timing()), address) ?? firstChosen(exams, before, underWay)
   const date = before?.date ?? ''

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals'
 import { expect, test } from 'vitest'
+import { hubPhone } from '../../hub/testing/hub-phone.ts'
 import { giveInterrupted } from '../../recording/sending/outgoing.ts'
 import {
   openAnyPage,
@@ -15,6 +16,7 @@ import { openFinalPage } from './opening.ts'
 import { scoreRow } from './work/sheet.ts'
 
 const ADDRESS = 'https://localhost/pe/m/final.html?c=五年级3班&cid=c503'
+const NEXT_CLASS = 'https://localhost/pe/m/final.html?c=七年级2班&cid=c702'
 const DAY_MS = 86_400_000
 
 async function openPage(world: World, timing: StopwatchState | null = null, address = ADDRESS) {
@@ -176,6 +178,41 @@ test('under another pairing the projects are not changed, and the teacher reads 
   expect(setUp.obstacle.value?.reason).toContain('电脑配对已变化')
 })
 
+test('a correction leads back to whoever was interrupted, and once all have a result it is nobody’s turn', async () => {
+  const world = hubPhone()
+  const { school } = world.computer
+  school.students = school.students.filter(({ student_uid: uid }) => /5030[1-6]/.test(uid))
+  await world.pair()
+  const { session, enter, tab } = await openExam(world)
+  const { entry } = session
+  const turn = () => entry.current.value?.key.slice(-2)
+  const pupil = pupilsOf({ pupils: session.pupils.value })
+  await enter('101')
+  // The second is away.
+  await entry.assign(pupil(2))
+  await enter('103')
+  await entry.startCorrection('stu-50301')
+  await enter('111')
+  expect(turn()).toBe('04')
+  await entry.startCorrection('stu-50301')
+  entry.saveRows([scoreRow(pupil(3), '104')])
+  await enter('121')
+  expect(turn()).toBe('05')
+
+  for (const count of ['105', '106', '102']) await enter(count)
+  expect([turn(), entry.text.value, session.standings.value.size]).toEqual([undefined, '', 6])
+  await entry.startCorrection('stu-50303')
+  await enter('113')
+  expect(turn()).toBeUndefined()
+  tab.close()
+  // An earlier version left it with the last one.
+  for (const [key, text] of world.phone.storage) {
+    world.phone.storage.set(key, text.replace('"input":""', '"input":"","currentRef":"stu-50302"'))
+  }
+  const again = (await openExam(world)).session.entry
+  expect([again.current.value, again.text.value]).toEqual([undefined, ''])
+})
+
 test('the computer’s scores confirm only an equal result, however it is written', async () => {
   const world = await pairedPhone()
   world.computer.books = false
@@ -211,7 +248,7 @@ test('what the outbox does not take stays pending, can be removed, and goes when
 test('a refused void leaves the result and says so; a result saved after a void is not struck', async () => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
-  const { session, enter, shown } = await openExam(world)
+  const { session, hub, enter, shown } = await openExam(world)
   await enter('100')
   await phone.clock.advance(20_000)
   computer.books = false
@@ -232,6 +269,22 @@ test('a refused void leaves the result and says so; a result saved after a void 
   await computer.inbox.settle()
   await phone.clock.advance(90_000)
   expect(shown()).toEqual(['110 committed'])
+
+  const asked: unknown[] = []
+  hub.sheet = async (question, [yes]) => {
+    asked.push([question, yes?.hint])
+    return undefined
+  }
+  const question = (what: string) =>
+    `删除 王浩宇 在「期末体育考核」里${what}的成绩？电脑同步作废，原件留痕可追溯。`
+  await run(session.voidByName('王浩宇'))
+  session.choice.switchItem(session.book.exam.peek().items[0])
+  await enter('8.8')
+  await run(session.voidByName('王浩宇'))
+  expect(asked).toEqual([
+    [question(''), undefined],
+    [question('全部项目'), '50米\u00a08.8、跳绳\u00a0110'],
+  ])
 })
 
 test('a draft of an earlier roster, locked by an earlier version, is handed over; it goes with its exam', async () => {
@@ -292,6 +345,35 @@ test('a running race decides what the page opens on; once it is over, the way le
   expect([after.where(), sent(world)]).toEqual([['立定跳远', undefined], ['王浩宇 3:20.00']])
 })
 
+test('a typed result left behind another item is named, until its student has left the class', async () => {
+  const world = await pairedPhone()
+  const { school } = world.computer
+  const first = await openExam(world)
+  const [sprint = first.session.book.item.peek()] = first.session.book.exam.peek().items
+  first.session.entry.type('99')
+  first.session.choice.switchItem(sprint)
+  expect(first.session.leftElsewhere.value?.item.name).toBe('跳绳')
+  first.tab.close()
+
+  const openedAgain = async () => {
+    const { tab, session, parts } = await openPage(world)
+    await world.phone.clock.advance(2000)
+    return { tab, session, parts, left: session?.leftElsewhere.value }
+  }
+  const { tab, session, parts, left } = await openedAgain()
+  if (left) session?.choice.goTo(left)
+  const { current, text } = session?.entry ?? {}
+  expect([current?.value?.name, text?.value, session?.leftElsewhere.value]).toEqual([
+    '王浩宇',
+    '99',
+    undefined,
+  ])
+  school.students = school.students.filter(({ student_uid }) => student_uid !== current?.value?.uid)
+  await world.run(parts.hub.getConfig(true))
+  tab.close()
+  expect((await openedAgain()).left).toBeUndefined()
+})
+
 test('a race holds nothing once its item has no stopwatch any more', async () => {
   const world = await pairedPhone()
   const { session, parts } = await openPage(world)
@@ -323,33 +405,48 @@ test.each<[string, object]>([
   expect(choice.switchBatch(exams.at(-1) ?? book.exam.value)).toBe(true)
 })
 
-test('the page opens on the exam of the last results, until the day of another one has come or two weeks are over', async () => {
+test('the page opens where the class has its last results, or else the phone, until the day of another exam has come or two weeks are over', async () => {
   const world = await pairedPhone()
   const { finalBatches } = world.computer.school
   finalBatches.push(
     ...finalBatches.slice(0, 1).map((exam) => ({ ...exam, id: 'retest', date: '2026-09-24' })),
   )
   await world.run((await openPage(world)).parts.hub.getConfig(true))
+  const opens = async (address = ADDRESS) => {
+    const { tab, session } = await openPage(world, null, address)
+    tab.close()
+    return `${session?.book.exam.value.id} ${session?.book.item.value.name}`
+  }
   const opensOn = async (day: string) => {
     await sleepUntil(world, day)
-    const { tab, session } = await openPage(world)
-    tab.close()
-    return session?.book.exam.value.id
+    return [await opens(), await opens(NEXT_CLASS)]
   }
-  const enterAt = async (id: string) => {
-    const { tab, session, enter } = await openExam(world)
-    session.choice.switchBatch(session.exams.find((exam) => exam.id === id) ?? session.book.exam.value)
-    await world.run(enter('18'))
+  const enterAt = async (place: string, { everybody = false, address = ADDRESS } = {}) => {
+    const { tab, session } = await openPage(world, null, address)
+    if (!session) throw new Error('The class has no exam')
+    const { exams, choice, entry, pupils } = session
+    const all = exams.flatMap((exam) => exam.items.map((item) => ({ exam, item })))
+    const chosen = all.find(({ exam, item }) => `${exam.id} ${item.name}` === place)
+    if (chosen) choice.goTo(chosen)
+    entry.saveRows(pupils.value.slice(everybody ? 0 : 1).map((pupil) => scoreRow(pupil, '18')))
     await world.phone.clock.advance(1000)
     tab.close()
   }
-  expect(await opensOn('2026-09-07')).toBe('retest')
-  await enterAt('final-skills')
-  await enterAt('final-sum')
-  expect([await opensOn('2026-09-08'), await opensOn('2026-09-21')]).toEqual(['final-sum', 'final-sum'])
-  expect(await opensOn('2026-09-22')).toBe('retest')
-  await enterAt('final-sum')
-  expect([await opensOn('2026-09-23'), await opensOn('2026-09-24')]).toEqual(['final-sum', 'retest'])
+  const [before, notes] = ['retest 50米', 'final-sum 体育笔记']
+  expect(await opensOn('2026-09-07')).toEqual([before, before])
+  await enterAt('final-skills 跳绳')
+  await enterAt(notes)
+  expect([await opensOn('2026-09-08'), await opensOn('2026-09-21')]).toEqual([
+    [notes, notes],
+    [notes, notes],
+  ])
+  expect(await opensOn('2026-09-22')).toEqual([before, before])
+  await enterAt(notes, { everybody: true })
+  expect(await opensOn('2026-09-23')).toEqual(['final-sum 立定跳远', notes])
+  await enterAt(notes, { address: NEXT_CLASS })
+  expect(await opensOn('2026-09-24')).toEqual([before, before])
+  await enterAt('retest 跳绳')
+  expect(await opens(NEXT_CLASS)).toBe('retest 跳绳')
 })
 
 test.each([

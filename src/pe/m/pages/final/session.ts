@@ -26,7 +26,7 @@ import { type Book, type Chosen, openBook, timedOf } from './work/book.ts'
 import { type Choice, createChoice } from './work/choice.ts'
 import type { Exam } from './work/exams.ts'
 import { followNotice, leaveGuard } from './work/guard.ts'
-import { followLeftRounds } from './work/left-rounds.ts'
+import { followLeftWork } from './work/left-work.ts'
 import { setOutdatedAside } from './work/outdated.ts'
 import { type Pupil, pupilsOf, sortPupils } from './work/pupils.ts'
 import { followStandings, type Standing, unmirroredOf, waitingOf } from './work/standings.ts'
@@ -57,7 +57,7 @@ export interface FinalSession {
   readonly notice: ReadonlySignal<Message | undefined>
   /** Nothing can be added to the open sheet; the notice says why. */
   readonly stopped: ReadonlySignal<boolean>
-  /** Another item with times that nobody has handed in. */
+  /** Another item with times or a typed result that nobody has handed in. */
   readonly leftElsewhere: ReadonlySignal<Chosen | undefined>
   readonly choice: Choice
   readonly entry: Entry
@@ -179,7 +179,7 @@ export function createSession(deps: Deps): FinalSession {
     void submissions.send()
   }
 
-  const leftRounds = followLeftRounds({ env, life, exams, book })
+  const leftWork = followLeftWork({ env, life, exams, book, pupils: listed })
 
   effect(() => {
     const [exam, item, date] = [book.exam.value, book.item.value, book.chosenDate.value]
@@ -228,14 +228,14 @@ export function createSession(deps: Deps): FinalSession {
       reload: () => env.page.reload(),
     }),
     stopped: computed(() => life.ended.value !== '' || book.opened.value.outdated !== undefined),
-    leftElsewhere: leftRounds.elsewhere,
+    leftElsewhere: leftWork.elsewhere,
     choice: createChoice({
       life,
       book,
       isTiming,
       mayRecord,
       opened(left) {
-        leftRounds.look(left)
+        leftWork.look(left)
         goOn()
       },
       say,
@@ -256,7 +256,7 @@ export function createSession(deps: Deps): FinalSession {
     mayRecord,
     hasDraft: () => hasUnsettledRun() || book.sheet.peek().pending.length > 0 || entry.text.peek() !== '',
     voidByName: (name) =>
-      voidByName({ hub, life, handOver, book, pupils: listed, submissions, voids, say }, name),
+      voidByName({ hub, life, handOver, book, pupils: listed, standings, submissions, voids, say }, name),
     say,
   }
 }

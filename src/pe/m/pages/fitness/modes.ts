@@ -1,7 +1,7 @@
 import type { Desk } from './desk.ts'
 import { isOneMinuteRope } from './opening/projects.ts'
 import { NOT_KEPT, type Sheet } from './work/sheet.ts'
-import { hasInput } from './work/work.ts'
+import { hasInput, NOBODYS_TURN } from './work/work.ts'
 
 /** Whether the student or the result comes first. */
 export interface EntryModes {
@@ -36,7 +36,7 @@ export function createModes({ timing, timingMode, refuse }: Desk): EntryModes {
       if (work.manualStudentKey && hasInput(work)) {
         return void refuse('请先保存或清除当前学生的成绩，再切换计时模式')
       }
-      const nobodysTurn = { manualStudentKey: '', retestKey: wanted ? work.retestKey : '' }
+      const nobodysTurn = { ...NOBODYS_TURN, retestKey: wanted ? work.retestKey : '' }
       const hasTurn = work.manualStudentKey !== '' || work.retestKey !== ''
       if (hasTurn && !sheet.change(nobodysTurn, NOT_KEPT)) return
       timingMode.value = wanted

@@ -7,7 +7,7 @@ import { createStudentSwitch } from '../../../score-page/student-switch.ts'
 import type { RowStanding } from '../records/standing.ts'
 import type { TestBook } from '../test/book.ts'
 import { type ClassTest, type Pupil, typedText, withMeasured, withTyped } from '../test/class-test.ts'
-import { pupilAfter } from '../test/pupils.ts'
+import { turnedOn, turnedTo } from '../test/pupils.ts'
 import { isHopeless, readResult, resultFault } from './results.ts'
 import type { Scoring } from './scoring.ts'
 
@@ -123,7 +123,7 @@ export function createEntry(deps: Deps): Entry {
       const left = answer === 'discard' ? withTyped(test, test.selected, '') : test
       const measured = answer === 'keep' ? test.unassigned : ''
       const next = measured ? withMeasured(left, pupil.uid, measured) : left
-      return book.change({ ...next, selected: pupil.uid, unassigned: '' })
+      return book.change({ ...turnedTo(next, pupil), unassigned: '' })
     },
 
     type(typed) {
@@ -138,22 +138,23 @@ export function createEntry(deps: Deps): Entry {
     save(preferred) {
       const pupil = selected.peek()
       if (!pupil || !mayRecord()) return false
-      const nextOf = (test: ClassTest) => preferred ?? pupilAfter(pupils, test, pupil.uid)
       const corrects = standing(pupil.uid)?.shown !== undefined
       const typed = text.peek()
-      const saved = keep(pupil, typed, (test) => ({
-        ...withTyped(test, pupil.uid, ''),
-        selected: (nextOf(test) ?? pupil).uid,
-      }))
+      const saved = keep(pupil, typed, (recorded) => {
+        const test = withTyped(recorded, pupil.uid, '')
+        return preferred ? turnedTo(test, preferred) : turnedOn(test, pupils)
+      })
       if (!saved) return false
       // No count tells of a correction.
       if (corrects)
         say('ok', `${pupil.name}的成绩已改为 ${typed} ${book.item.peek().preset.unit}`, { ms: 4000 })
-      else if (nextOf(book.test.peek())) hush()
-      else say('ok', '全班都有成绩了；要改谁的，点“换人”', { ms: 4000 })
+      else if (selected.peek()) hush()
+      else say('ok', '全班都有成绩了；要改谁的，点“选择学生”', { ms: 4000 })
       return true
     },
-    saveFor: (pupil, typed) => mayRecord() && keep(pupil, typed, (test) => test),
+    saveFor: (pupil, typed) =>
+      mayRecord() &&
+      keep(pupil, typed, (test) => (test.selected === pupil.uid ? turnedOn(test, pupils) : test)),
   }
   return entry
 }

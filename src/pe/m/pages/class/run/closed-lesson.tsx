@@ -10,6 +10,7 @@ import { lessonLabel } from '../../../shell/lessons/resolution.ts'
 import { clockText } from '../../../timing/clock-text.ts'
 import type { OpenTiming } from '../../../timing/stopwatch/record.ts'
 import { PE_SW } from '../../../timing/stopwatch/stopwatch.ts'
+import type { ForgottenResult } from '../entry/forgotten.ts'
 import { LessonRefused } from '../no-class-test.tsx'
 import type { ClassTestSession } from '../session.ts'
 import { rosterOf } from './heat-panel.tsx'
@@ -18,19 +19,20 @@ interface SessionProps {
   session: ClassTestSession
 }
 
-/** Stands in place of the test of a lesson that is closed: what was measured in it still finds its runners. */
+/** Stands in place of the test of a lesson that is closed: what was measured or typed in it still finds its student. */
 export function ClosedLesson({ session, token }: SessionProps & { token: string }) {
-  const { heat, lesson, item, closed } = session
+  const { heat, forgotten, lesson, item, closed } = session
   const hasLaps = useComputed(() => heat.laps.value.length > 0).value
   const timing = useComputed(session.timing).value
-  const [hadWork] = useState(hasLaps || timing !== undefined)
+  const typed = forgotten.results.value
+  const [work] = useState(typed.length > 0 ? '输入' : hasLaps || timing ? '计时' : '')
   // At midnight it takes the place of a test that may be scrolled down to its runners.
   useLayoutEffect(() => scrollTo(0, 0), [])
-  if (!hasLaps && !timing) {
+  if (!hasLaps && !timing && typed.length === 0) {
     return (
       <>
         <TimingLeftHere />
-        <LessonRefused title={hadWork ? '这节课的计时已处理完' : undefined} reason={closed} token={token} />
+        <LessonRefused title={work ? `这节课的${work}已处理完` : undefined} reason={closed} token={token} />
       </>
     )
   }
@@ -38,13 +40,33 @@ export function ClosedLesson({ session, token }: SessionProps & { token: string 
     <section class="m-block">
       <Card
         title={item.value.name}
-        note={`${lessonLabel(lesson)}。这里只处理当时的计时，成绩记在那一天。`}
-        icon="timer"
+        note={`${lessonLabel(lesson)}。这里只处理当时的${work}，成绩记在那一天。`}
+        icon={work === '计时' ? 'timer' : 'edit'}
       >
+        {typed.map((result) => (
+          <Typed key={result.pupil.uid} result={result} forgotten={forgotten} />
+        ))}
         {timing && <LeftClock session={session} timing={timing} />}
       </Card>
       {hasLaps && <Runners session={session} />}
     </section>
+  )
+}
+
+/** Of somebody whose button was forgotten. */
+function Typed({ result, forgotten }: Pick<ClassTestSession, 'forgotten'> & { result: ForgottenResult }) {
+  return (
+    <div class="m-row">
+      <b class="m-grow">
+        {result.pupil.name} {result.text}
+      </b>
+      <Button look="small" onPress={() => forgotten.save(result)}>
+        保存到那一天
+      </Button>
+      <Button look="small ghost" onPress={() => forgotten.drop(result)}>
+        不要了
+      </Button>
+    </div>
   )
 }
 

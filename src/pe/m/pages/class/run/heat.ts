@@ -13,7 +13,7 @@ import {
   withTimeAsLap,
   withTyped,
 } from '../test/class-test.ts'
-import { pupilAfter } from '../test/pupils.ts'
+import { turnedOn } from '../test/pupils.ts'
 
 /** Times on their way from the stopwatch to the runners. */
 export interface Heat {
@@ -121,10 +121,9 @@ export function createHeat(deps: Deps): Heat {
         }
       }
       const saved = laps.peek().length - test.laps.length
-      // The turn passes on from whoever has a time by now.
-      const next = rowOf(test, test.selected) && pupilAfter(pupils, test, test.selected)
+      if (rowOf(test, test.selected)) test = turnedOn(test, pupils)
       // One step: a lap is either still a lap or already a score, whatever happens to the phone.
-      if (!book.change({ ...test, selected: next?.uid ?? test.selected })) return
+      if (!book.change(test)) return
       if (trouble) say('warn', `本组未全部存入手机待传队列，剩余计次已保留：${trouble}`)
       else say('ok', `本组 ${saved} 人的成绩已保存`)
       send()

@@ -5,10 +5,11 @@ import { CHANGED_ELSEWHERE, type DraftedState, openDraft } from '../../../record
 import type { Say } from '../../../recording/messages.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
-import { type ClassTest, withTimeAsLap } from './class-test.ts'
+import { type ClassTest, type Pupil, withTimeAsLap } from './class-test.ts'
 import type { TestDays } from './days.ts'
-import { draftOf, type Restored, readTest, restore } from './draft.ts'
+import { draftOf, type Restored, restore } from './draft.ts'
 import type { TestItem } from './items.ts'
+import { turnedBack } from './pupils.ts'
 
 /** A test and the draft that holds it. Whoever waits goes on with it, even when the page shows another one by now. */
 export interface KeptTest extends DraftedState<ClassTest> {
@@ -60,9 +61,9 @@ export function bookPlace(
   }
 }
 
-/** The test of an item as it is stored, without opening it. */
-export const glanceAt = (drafts: FormDrafts, place: BookPlace, item: TestItem): ClassTest | undefined =>
-  readTest(drafts.read('class', draftId(drafts, place, item), place.scope))
+/** The draft of an item's test, without opening it. */
+export const storedAt = (drafts: FormDrafts, place: BookPlace, name: string): unknown =>
+  drafts.read('class', draftId(drafts, place, name), place.scope)
 
 /** The open test cannot begin before a student is chosen; a run can. */
 export const needsStudent = ({ test, item }: TestBook): boolean =>
@@ -74,12 +75,13 @@ interface Deps {
   say: Say
   reload(): void
   days: Pick<TestDays, 'fresh' | 'isOver'>
+  pupils: readonly Pupil[]
   /** Nobody can be chosen for a result any more. */
   isClosed(): boolean
 }
 
 export function openBook(
-  { env, drafts, say, reload, days: { fresh, isOver }, isClosed }: Deps,
+  { env, drafts, say, reload, days: { fresh, isOver }, pupils, isClosed }: Deps,
   place: BookPlace,
   first: TestItem,
 ): TestBook {
@@ -89,7 +91,7 @@ export function openBook(
 
   const openKept = (item: TestItem) => {
     let restored: Restored | undefined
-    const id = draftId(drafts, place, item)
+    const id = draftId(drafts, place, item.name)
     const form = { project: item.name, preset: item.preset, ids, names }
     const state = openDraft<ClassTest>(env, drafts, {
       kind,
@@ -100,7 +102,7 @@ export function openBook(
         restored = restore(stored, ids, fresh())
         if (!restored) return undefined
         if (isOver(restored.test)) return fresh()
-        return isClosed() ? withTimeAsLap(restored.test) : restored.test
+        return isClosed() ? withTimeAsLap(restored.test) : turnedBack(restored.test, pupils)
       },
       write: (test, before) => draftOf(test, form, before),
     })
@@ -140,7 +142,7 @@ export function openBook(
 }
 
 /** After a change of the roster, an earlier version went on in a draft of its own; it goes on there. */
-function draftId(drafts: FormDrafts, { id, scope, ids }: BookPlace, { name }: TestItem): string {
+function draftId(drafts: FormDrafts, { id, scope, ids }: BookPlace, name: string): string {
   const plain = `${id.class}:${name}${id.lesson}`
   const split = `${plain}:roster:${encodeURIComponent(JSON.stringify(ids))}`
   return drafts.read('class', split, scope) ? split : plain

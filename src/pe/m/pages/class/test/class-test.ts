@@ -9,8 +9,10 @@ export interface ClassTest {
   sessionId: string
   /** The students with a score, in the order in which they got it. */
   rows: readonly ClassTestRow[]
-  /** `uid` of the student who is next, or empty. */
+  /** `uid` of the student whose turn it is, or empty. */
   selected: string
+  /** The same before a score was corrected; null while none is. */
+  interrupted: string | null
   /** What was typed and not saved, by student. */
   inputs: Readonly<Record<string, string>>
   /** `uid` of the student for whom the stopwatch measured what stands in `inputs`, or empty. */
@@ -83,7 +85,17 @@ export interface Pupil {
 }
 
 export function freshTest(date: string, sessionId: string): ClassTest {
-  return { date, sessionId, rows: [], selected: '', inputs: {}, timed: '', unassigned: '', laps: [] }
+  return {
+    date,
+    sessionId,
+    rows: [],
+    selected: '',
+    interrupted: null,
+    inputs: {},
+    timed: '',
+    unassigned: '',
+    laps: [],
+  }
 }
 
 /** What stands in the entry field. */

@@ -2,7 +2,7 @@ import { asMap, asText, fieldsOf, listOf } from '../../../../../kit/plain-data.t
 import type { RoundLap } from '../../../timing/run-roster/round.ts'
 import { readResult } from '../entry/results.ts'
 import { type ClassTest, type ClassTestRow, freshTest, measuredSeconds, typedText } from './class-test.ts'
-import type { ClassTestItem } from './items.ts'
+import { type ClassTestItem, presetNamed, type TestItem } from './items.ts'
 
 /** A test in the phone's storage. The members' order is part of it. */
 export interface ClassTestDraft {
@@ -23,6 +23,10 @@ export interface ClassTestDraft {
   revision: number
   /** The student whose typed result is a time of the stopwatch. */
   timedUid?: string
+  /** Whose turn a correction has interrupted. */
+  interruptedUid?: string
+  /** Under an item of the teacher's own. */
+  preset?: string
 }
 
 export interface Restored {
@@ -57,6 +61,8 @@ export function draftOf(
     sessionId: test.sessionId,
     revision: (Number(asMap(before)?.['revision']) || 0) + 1,
     ...(test.timed && { timedUid: test.timed }),
+    ...(test.interrupted !== null && { interruptedUid: test.interrupted }),
+    ...(preset.name !== project && { preset: preset.name }),
   }
 }
 
@@ -70,6 +76,7 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
   const rows = listOf(draft['pending']).flatMap(rowFrom)
   const numbers = new Set(rows.flatMap(({ operations }) => operations.map(({ qid }) => qid)))
   const selected = asText(draft['selectedUid'])
+  const interrupted = draft['interruptedUid']
   const listed = (uid: string) => ids.includes(uid)
   const inputs = Object.entries(fieldsOf(draft['inputs'])).flatMap(([uid, typed]) =>
     typeof typed === 'string' && typed && listed(uid) ? [[uid, typed] as const] : [],
@@ -80,6 +87,7 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
     sessionId: asText(draft['sessionId']) || fresh.sessionId,
     rows,
     selected: listed(selected) ? selected : '',
+    interrupted: typeof interrupted === 'string' ? interrupted : null,
     inputs: Object.fromEntries(listed(selected) && input ? [...inputs, [selected, input]] : inputs),
     timed: asText(draft['timedUid']),
     unassigned: selected ? '' : input,
@@ -92,6 +100,12 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
 export function readTest(stored: unknown): ClassTest | undefined {
   const ids = listOf(fieldsOf(stored)['ids']).map(String)
   return restore(stored, ids, freshTest('', ''))?.test
+}
+
+/** The item that a stored test is of; nothing where only the name of the teacher's own one was kept. */
+export function storedItem(name: string, stored: unknown): TestItem | undefined {
+  const preset = presetNamed(name) ?? presetNamed(asText(fieldsOf(stored)['preset']))
+  return preset && { preset, name }
 }
 
 /** It has times that are nobody's scores. */

@@ -5,8 +5,9 @@ import { watchClass } from '../../../recording/class/watch.ts'
 import { followDay } from '../../../recording/day.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { ANOTHER_DAY, type LessonContext, resolveLesson } from '../../../shell/lessons/resolution.ts'
+import { forgottenIn } from '../entry/forgotten.ts'
 import type { TestBook } from './book.ts'
-import { withTimeAsLap } from './class-test.ts'
+import { type Pupil, withTimeAsLap } from './class-test.ts'
 import type { TestDays } from './days.ts'
 import { hasTimes, isEmpty } from './draft.ts'
 import { isCustom } from './items.ts'
@@ -17,7 +18,7 @@ export interface Guard {
   readonly blocked: ReadonlySignal<string>
   /** Ask it before everything that a tap changes. */
   mayRecord(): boolean
-  /** Ask it before what a heat has measured goes to its runners: that can still be done once the lesson is over. */
+  /** Ask it before what was measured or typed goes to its student: that can still be done once the lesson is over. */
   maySettle(): boolean
   isRosterStale(): boolean
 }
@@ -28,6 +29,7 @@ interface Deps {
   life: PageLife
   place: { className: string; classId: string; peClassId: string }
   lesson: LessonContext | undefined
+  pupils: readonly Pupil[]
   book: TestBook
   days: Pick<TestDays, 'date'>
   /** Why nothing is added to the lesson's tests any more; empty while it is. */
@@ -43,7 +45,7 @@ const STALE = {
 }
 
 export function guardTests(deps: Deps): Guard {
-  const { env, hub, life, place, lesson, book, days, closed, isBusy, stopwatchOpen } = deps
+  const { env, hub, life, place, lesson, pupils, book, days, closed, isBusy, stopwatchOpen } = deps
   const { page } = env
   const first = book.item.peek()
   /** Then the page may open anew by itself. */
@@ -71,10 +73,11 @@ export function guardTests(deps: Deps): Guard {
     stale: (why) => stop(STALE[why]),
   })
   const maySettle = () => stale.peek() === '' && life.holds()
-  /** What was measured still finds its runners. Its stopwatch must not go on with those of today. */
+  /** What was measured or typed still finds its student. The lesson's stopwatch must not go on with those of today. */
   const endLesson = () => {
     const test = book.test.peek()
-    const isLeft = hasTimes(test) || stopwatchOpen()
+    const isForgotten = forgottenIn(test, book.item.peek().preset, pupils).length > 0
+    const isLeft = isForgotten || hasTimes(test) || stopwatchOpen()
     if (isLeft && book.change(withTimeAsLap(test))) closed.value = ANOTHER_DAY
     else stop('本节课已跨日，原草稿保留。请回今日课重新选择。')
   }

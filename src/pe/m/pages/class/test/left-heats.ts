@@ -6,10 +6,12 @@ import { onReturn } from '../../../recording/on-return.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { createContext, type HeldLesson, lessonOfIdentity } from '../../../shell/lessons/resolution.ts'
+import { forgottenItem } from '../entry/forgotten.ts'
 import type { BookPlace } from './book.ts'
+import type { Pupil } from './class-test.ts'
 import { hasTimes, readTest } from './draft.ts'
 
-/** A heat of another lesson whose times are nobody's scores. Once its stopwatch has ended, nothing else leads there. */
+/** A heat of another lesson whose times are nobody's scores, or a typed result. Nothing else leads there any more. */
 export interface LeftHeat {
   lesson: HeldLesson
   /** The name of its item. */
@@ -25,6 +27,7 @@ interface Deps {
   life: PageLife
   place: { classId: string; peClassId: string }
   shelf: BookPlace
+  pupils: readonly Pupil[]
 }
 
 /** Follows whether a heat of the class waits in another lesson. */
@@ -39,15 +42,16 @@ export function followLeftHeats(deps: Deps): ReadonlySignal<LeftHeat | undefined
   return left
 }
 
-function findLeftHeat({ env, drafts, life, place, shelf }: Deps): LeftHeat | undefined {
+function findLeftHeat({ env, drafts, life, place, shelf, pupils }: Deps): LeftHeat | undefined {
   const { id: own, scope } = shelf
   const start = `${own.class}:`
   for (const id of draftIds(env, drafts, { kind: 'class', scope })) {
     const [ending = '', identity = ''] = /:lesson:([^:]+)$/.exec(id) ?? []
     if (!identity || ending === own.lesson || !id.startsWith(start)) continue
-    if (!hasTimes(readTest(drafts.read('class', id, scope)))) continue
+    const [stored, project] = [drafts.read('class', id, scope), id.slice(start.length, -ending.length)]
+    if (!hasTimes(readTest(stored)) && !forgottenItem(project, stored, pupils)) continue
     const lesson = lessonOf(life.config, place, identity)
-    if (lesson) return { lesson, project: id.slice(start.length, -ending.length) }
+    if (lesson) return { lesson, project }
   }
   return undefined
 }

@@ -1,6 +1,7 @@
 import type { StudentRow } from '../../../hub/records.ts'
 import { studentUid } from '../../../recording/class/roster.ts'
-import type { ClassTest, Pupil } from './class-test.ts'
+import { type InLine, type Turn, turnAfter, turnFound, turnTo } from '../../../score-page/turn.ts'
+import { type ClassTest, type Pupil, rowOf, typedText } from './class-test.ts'
 
 export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
   const uids = students.map(studentUid)
@@ -17,15 +18,29 @@ export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
   })
 }
 
-/** Whose turn it is after this student: the next one without a score, from the list's end on to its start. */
-export function pupilAfter(
-  pupils: readonly Pupil[],
-  { rows }: Pick<ClassTest, 'rows'>,
-  uid: string,
-): Pupil | undefined {
-  const at = pupils.findIndex((pupil) => pupil.uid === uid)
-  const done = new Set(rows.map(({ student_uid }) => student_uid))
-  return [...pupils.slice(at + 1), ...pupils.slice(0, at)].find(
-    (pupil) => pupil.certain && !done.has(pupil.uid),
-  )
-}
+/** It is this student's turn. */
+export const turnedTo = (test: ClassTest, pupil: Pupil): ClassTest =>
+  withTurn(test, turnTo(turnOf(test), placeIn(test, pupil)))
+
+/** The turn passes on from a student who has a score by now. */
+export const turnedOn = (test: ClassTest, pupils: readonly Pupil[]): ClassTest =>
+  withTurn(test, turnAfter(turnOf(test), lineOf(test, pupils)))
+
+/** The test as an earlier visit has left it. */
+export const turnedBack = (test: ClassTest, pupils: readonly Pupil[]): ClassTest =>
+  typedText(test) ? test : withTurn(test, turnFound(turnOf(test), lineOf(test, pupils)))
+
+const turnOf = ({ selected, interrupted }: ClassTest): Turn => ({ current: selected, interrupted })
+
+const withTurn = (test: ClassTest, { current, interrupted }: Turn): ClassTest => ({
+  ...test,
+  selected: current,
+  interrupted,
+})
+
+const placeIn = (test: ClassTest, { uid, certain }: Pupil): InLine => ({
+  key: uid,
+  free: certain && !rowOf(test, uid),
+})
+
+const lineOf = (test: ClassTest, pupils: readonly Pupil[]) => pupils.map((pupil) => placeIn(test, pupil))

@@ -8,11 +8,13 @@ import { confirms, NOT_KEPT, NOT_UNIQUE } from '../words.ts'
 import type { Book } from '../work/book.ts'
 import type { Pupil } from '../work/pupils.ts'
 import {
+  hasUnsaved,
   rowKey,
   rowOf,
   type Sheet,
   scoreRow,
   type TermEndScoreRow,
+  turnedOn,
   turnedTo,
   turnedToFirstOf,
   withoutPending,
@@ -71,21 +73,10 @@ export function createEntry(deps: Deps): Entry {
     mayRecord,
     say,
   })
+  const hasUnsavedInput = () => hasUnsaved(book.sheet.peek(), current.peek())
   const refuse = (reason: string) => {
     say('bad', reason)
     return false
-  }
-
-  function hasUnsavedInput(): boolean {
-    const [typed, pupil] = [text.peek().trim(), current.peek()]
-    return typed !== '' && !(pupil?.certain && rowOf(book.sheet.peek(), pupil)?.raw === typed)
-  }
-
-  /** From the list's end on to its start. */
-  function turnedOn(sheet: Sheet): Sheet {
-    const all = pupils.peek()
-    const at = all.findIndex(({ key }) => key === sheet.currentRef)
-    return turnedToFirstOf(sheet, [...all.slice(at + 1), ...all.slice(0, Math.max(at, 0))])
   }
 
   function keep(next: Sheet, notKept = NOT_KEPT): boolean {
@@ -111,7 +102,7 @@ export function createEntry(deps: Deps): Entry {
     // Nothing else waits: the key after the save already counts for the next student.
     if (doubt && !(await insists(doubt))) return false
     const saved = submissions.numbered(book.sheet.peek(), [scoreRow(pupil, typed)])
-    return keep(preferred ? turnedTo(saved, preferred) : turnedOn(saved))
+    return keep(preferred ? turnedTo(saved, preferred) : turnedOn(saved, pupils.peek()))
   }
 
   async function turnTo(pupil: Pupil): Promise<boolean> {
@@ -137,7 +128,7 @@ export function createEntry(deps: Deps): Entry {
     saveRows(rows, sheet = book.sheet.peek()) {
       const saved = submissions.numbered(sheet, rows)
       const isServed = !hasUnsavedInput() && rows.some((row) => rowKey(row) === sheet.currentRef)
-      return keep(isServed ? turnedOn(saved) : saved)
+      return keep(isServed ? turnedOn(saved, pupils.peek()) : saved)
     },
     async assign(pupil) {
       if (switching.asking() || !mayRecord()) return false

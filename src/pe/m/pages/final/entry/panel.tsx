@@ -8,7 +8,7 @@ import { Progress } from '../../../../../kit/ui/status/progress.tsx'
 import { ScoreKeypad, typeKey } from '../../../score-entry/input/keypad.tsx'
 import { gradeOptions } from '../../../score-entry/input/text.ts'
 import { PEPageFeedback } from '../../../shell/feedback/page-feedback.ts'
-import type { SessionProps } from '../session.ts'
+import type { FinalSession, SessionProps } from '../session.ts'
 import { isGraded } from '../work/exams.ts'
 import { finalComputerHint } from './records.ts'
 import { keysFor, scorePreviewText } from './results.ts'
@@ -23,7 +23,8 @@ export function EntryPanel({ session }: SessionProps) {
   const open = listOpen.value
   // A stopwatch, start cue or notice above the keys takes the line that names the day out of sight.
   const otherDay = session.otherDay.value
-  const nobody = session.pupils.value.length > 0 ? '旧草稿归属待核对' : '这个班还没有学生'
+  const hasPupils = session.pupils.value.length > 0
+  const nobody = !hasPupils ? '这个班还没有学生' : entry.text.value ? '旧草稿归属待核对' : '选择学生'
   const save = async () => {
     // The name alone moves: the keys stay under the finger.
     if (await entry.saveNext()) PEPageFeedback.switchCard(name.current)
@@ -113,6 +114,10 @@ function Backing({ session }: SessionProps) {
   )
 }
 
+/** On nobody's turn the keys keep their place, and do nothing. Text that is nobody's can still be taken out. */
+const isOff = ({ entry, stopped }: FinalSession) =>
+  stopped.value || (!entry.current.value && entry.text.value === '')
+
 function NumberField({ session }: SessionProps) {
   const { entry } = session
   const item = session.book.item.value
@@ -125,8 +130,8 @@ function NumberField({ session }: SessionProps) {
       keypadId="final-keypad"
       label={spec.placeholder ?? '录入成绩'}
       value={entry.text.value}
-      spec={spec}
-      disabled={session.stopped.value}
+      spec={entry.current.value ? spec : { ...spec, placeholder: '先选学生' }}
+      disabled={isOff(session)}
       parse={(text) => scorePreviewText(item, text)}
       type={type}
       revealSave="#useraw"
@@ -138,7 +143,7 @@ function NumberField({ session }: SessionProps) {
 function GradeField({ session }: SessionProps) {
   const { entry, book } = session
   const text = entry.text.value
-  const stopped = session.stopped.value
+  const isDisabled = isOff(session)
   const pupil = entry.current.value
   const grades = pupil ? gradeOptions(book.item.value.given, pupil.sex) : []
   return (
@@ -150,7 +155,7 @@ function GradeField({ session }: SessionProps) {
           placeholder="输入成绩"
           autocomplete="off"
           value={text}
-          disabled={stopped}
+          disabled={isDisabled}
           onInput={(event) => entry.type(event.currentTarget.value)}
         />
       </div>
@@ -160,7 +165,7 @@ function GradeField({ session }: SessionProps) {
           <Chip
             key={grade}
             chosen={text.trim() === grade}
-            disabled={stopped}
+            disabled={isDisabled}
             onPress={() => entry.type(entry.text.peek() === grade ? '' : grade)}
           >
             {grade}

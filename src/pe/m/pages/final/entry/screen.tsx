@@ -34,7 +34,7 @@ export function EntryScreen({ session, view, hub }: Props & Pick<ScorePlace, 'hu
     <>
       <Said message={session.message} notice={session.notice} />
       <Panel id="entry-panel" shown={shown === 'entry'}>
-        <LeftRound session={session} />
+        <LeftWork session={session} />
         <StartCue session={session} />
         {timed ? <RunPanel session={session} /> : <TimingOfNoItem session={session} />}
         <EntryPanel session={session} />
@@ -86,8 +86,8 @@ function TimingOfNoItem({ session: { exams, timed } }: SessionProps) {
   return hasItem ? null : <TimingLeftHere />
 }
 
-/** Times of another item, with the way to them. */
-function LeftRound({ session: { book, choice, leftElsewhere } }: SessionProps) {
+/** Times of another item, or a result typed there, with the way to them. */
+function LeftWork({ session: { book, choice, leftElsewhere } }: SessionProps) {
   const left = leftElsewhere.value
   if (!left) return null
   const names = left.exam === book.exam.value ? [left.item] : [left.exam, left.item]

@@ -98,8 +98,11 @@ export const timedOf = ({ roster, task }: TestPlace, chosen: Chosen): Timed => (
   pid: runPid(chosen),
 })
 
+/** What the ids of a class's sheets begin with. */
+export const classPrefix = (classKey: string): string => `final:${classKey}:`
+
 /** What the ids of an exam's sheets begin with, under a task or not. */
-export const examPrefix = (classKey: string, examId: string): string => `final:${classKey}:${examId}:`
+export const examPrefix = (classKey: string, examId: string): string => `${classPrefix(classKey)}${examId}:`
 
 export function openBook(deps: Deps, first: Chosen, chosenBefore: string): Book {
   const { env, drafts, scope, today, say } = deps
@@ -199,7 +202,7 @@ function openSheet(deps: Deps, chosen: Chosen, chosenDate: string): OpenSheet {
     read(draft) {
       const stored = sheetOf(draft)
       if (!stored) return undefined
-      const { sheet, ...rest } = carryOver(stored, fresh, handOver.has)
+      const { sheet, ...rest } = carryOver(stored, fresh, pupils.peek(), handOver.has)
       found = rest
       return sheet
     },

@@ -1,5 +1,14 @@
 import type { Round } from '../../../timing/run-roster/round.ts'
-import { followsDay, rowKey, type Sheet, type Submission, type TermEndScoreRow, withGiven } from './sheet.ts'
+import type { Pupil } from './pupils.ts'
+import {
+  followsDay,
+  rowKey,
+  type Sheet,
+  type Submission,
+  type TermEndScoreRow,
+  turnedBack,
+  withGiven,
+} from './sheet.ts'
 
 /** What becomes of a sheet that an earlier visit has left. */
 export interface CarriedOver {
@@ -25,33 +34,34 @@ export interface OutdatedWork {
 export function carryOver(
   stored: Sheet,
   fresh: Sheet,
+  pupils: readonly Pupil[],
   isGiven: (record: Submission) => boolean,
 ): CarriedOver {
   const { ids, taskRevision, taskRuleFingerprint } = fresh
   const sameRules = stored.taskRevision === taskRevision && stored.taskRuleFingerprint === taskRuleFingerprint
   const { laps, results, rest } = partedWork(stored, isGiven)
   if (!sameRules && laps.length + results.length > 0) {
-    const outdated = { laps, results, rest: carryOver(rest, fresh, isGiven).sheet }
+    const outdated = { laps, results, rest: carryOver(rest, fresh, pupils, isGiven).sheet }
     return { sheet: fresh, rosterChanged: false, outdated }
   }
 
   const isListed = (key: string) => ids.includes(key)
   const isKnown = ids.filter((key) => key === stored.currentRef).length === 1
-  const nobody = stored.input.trim() ? '' : fresh.currentRef
   const { date, dateChosen } = followsDay(stored) || !stored.date ? fresh : stored
   const hasResults = stored.pending.length + stored.recorded.length + stored.laps.length > 0
+  const sheet: Sheet = {
+    ...stored,
+    taskRevision,
+    taskRuleFingerprint,
+    ids,
+    date,
+    dateChosen,
+    recorded: stored.recorded.filter((row) => isListed(rowKey(row))),
+    laps: stored.laps.filter(({ key }) => !key || isListed(key)),
+    currentRef: isKnown ? stored.currentRef : '',
+  }
   return {
-    sheet: {
-      ...stored,
-      taskRevision,
-      taskRuleFingerprint,
-      ids,
-      date,
-      dateChosen,
-      recorded: stored.recorded.filter((row) => isListed(rowKey(row))),
-      laps: stored.laps.filter(({ key }) => !key || isListed(key)),
-      currentRef: isKnown ? stored.currentRef : nobody,
-    },
+    sheet: turnedBack(sheet, pupils),
     rosterChanged: hasResults && JSON.stringify(stored.ids) !== JSON.stringify(ids),
   }
 }

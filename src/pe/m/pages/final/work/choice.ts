@@ -39,17 +39,19 @@ export function timedChosen(
   return chosenIn(exams).find((chosen) => isTimed(chosen.item) && isOf(chosen))
 }
 
-/** Where the teacher was before the page opened anew, or else the first item of the exam under way, or of the latest. */
+/** Where the teacher was before the page opened anew, or else is under way, or else the latest exam's first item. */
 export function firstChosen(
   exams: readonly Exam[],
   before: WorkPlace | undefined,
-  underWay: () => Exam | undefined,
+  underWay: () => Chosen | undefined,
 ): Chosen | undefined {
   const earlier = exams.find(({ id }) => id === before?.examId)
-  const exam = earlier ?? underWay() ?? PE_FINAL_UTILS.pickDefaultBatch(exams)
-  if (!exam) return undefined
-  return { exam, item: earlier?.items.find(({ name }) => name === before?.itemName) ?? exam.items[0] }
+  if (!earlier) return underWay() ?? firstOf(PE_FINAL_UTILS.pickDefaultBatch(exams))
+  const item = earlier.items.find(({ name }) => name === before?.itemName)
+  return item ? { exam: earlier, item } : firstOf(earlier)
 }
+
+const firstOf = (exam: Exam | null): Chosen | undefined => (exam ? { exam, item: exam.items[0] } : undefined)
 
 export function createChoice({ life, book, isTiming, mayRecord, opened, say }: Deps): Choice {
   const refuse = (reason: string) => {

@@ -16,6 +16,7 @@ export const EMPTY_SHEET: Sheet = {
   unsent: [],
   carriers: new Map(),
   currentRef: '',
+  interrupted: null,
   rawValue: null,
   input: '',
   laps: [],
@@ -53,6 +54,7 @@ export function draftOf(sheet: Sheet, { pid, current }: DraftPlace): object {
     sids: byStudent('sid'),
     unsent: sheet.unsent,
     dateChosen: sheet.dateChosen || undefined,
+    interruptedRef: sheet.interrupted ?? undefined,
   }
 }
 
@@ -64,7 +66,7 @@ export function placeOf(draft: unknown): DraftPlace {
 /** The sheet that a draft holds; nothing for what is no draft of this page. */
 export function sheetOf(stored: unknown): Sheet | undefined {
   if (!isMap(stored) || !Array.isArray(stored['ids'])) return undefined
-  const { taskRevision, taskRuleFingerprint, rawValue, input, runGroup } = stored
+  const { taskRevision, taskRuleFingerprint, rawValue, input, runGroup, interruptedRef } = stored
   const sids = fieldsOf(stored['sids'])
   return {
     taskRevision: typeof taskRevision === 'number' ? taskRevision : null,
@@ -82,6 +84,7 @@ export function sheetOf(stored: unknown): Sheet | undefined {
       ]),
     ),
     currentRef: textOf(stored['currentRef']),
+    interrupted: typeof interruptedRef === 'string' ? interruptedRef : null,
     rawValue: textOf(input ?? rawValue) === textOf(rawValue) ? textOf(rawValue) || null : null,
     input: textOf(input ?? rawValue),
     laps: readStoredRound(stored['run']).laps,

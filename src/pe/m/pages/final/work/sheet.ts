@@ -1,5 +1,6 @@
 import { textOf } from '../../../../../kit/plain-data.ts'
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
+import { type InLine, type Turn, turnAfter, turnFound, turnTo } from '../../../score-page/turn.ts'
 import type { GroupChoice } from '../../../timing/run-roster/adapter.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
 import type { Pupil } from './pupils.ts'
@@ -47,8 +48,10 @@ export interface Sheet {
   unsent: readonly Submission[]
   /** By student, which record carried the recorded row. */
   carriers: ReadonlyMap<string, { qid: string; sid: string }>
-  /** Key of the student whose turn it is; empty when nobody knows whose the input is. */
+  /** Key of the student whose turn it is; empty when it is nobody's, or nobody knows whose the input is. */
   currentRef: string
+  /** The same before a result was corrected; null while none is. */
+  interrupted: string | null
   /** The saved result, while it stands in the field untouched: the next digit replaces it. */
   rawValue: string | null
   input: string
@@ -81,6 +84,12 @@ export function rowOf(
 ): TermEndScoreRow | undefined {
   const isTheirs = (row: TermEndScoreRow) => rowKey(row) === key
   return uid || certain ? (pending.find(isTheirs) ?? recorded.find(isTheirs)) : undefined
+}
+
+/** What stands in the field is not saved for the student whose turn it is. */
+export function hasUnsaved(sheet: Sheet, current: Pupil | undefined): boolean {
+  const typed = sheet.input.trim()
+  return typed !== '' && !(current?.certain && rowOf(sheet, current)?.raw === typed)
 }
 
 export function withPending(sheet: Sheet, rows: readonly TermEndScoreRow[]): Sheet {
@@ -128,17 +137,48 @@ export function withoutRecorded(sheet: Sheet, key: string): Sheet {
 /** It is this student's turn, and the field shows what is saved for them. */
 export function turnedTo(sheet: Sheet, pupil: Pupil): Sheet {
   const saved = rowOf(sheet, pupil)?.raw
-  return { ...sheet, currentRef: pupil.key, rawValue: saved ?? null, input: saved ?? '' }
+  const turn = turnTo(turnOf(sheet), placeIn(sheet, pupil))
+  return { ...withTurn(sheet, turn), rawValue: saved ?? null, input: saved ?? '' }
 }
 
-/** It is the turn of the first of these who has no result; when all have one, the student stays. The field is empty. */
+/** The turn passes on from a student who has a result by now. The field is empty. */
+export function turnedOn(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
+  return emptied(withTurn(sheet, turnAfter(turnOf(sheet), lineOf(sheet, pupils))))
+}
+
+/** The sheet as an earlier visit has left it. */
+export function turnedBack(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
+  const current = pupils.find(({ key }) => key === sheet.currentRef)
+  if (hasUnsaved(sheet, current)) return sheet
+  if (!current) return turnedToFirstOf(sheet, pupils)
+  const turn = turnFound(turnOf(sheet), lineOf(sheet, pupils))
+  return turn.current ? sheet : emptied(withTurn(sheet, turn))
+}
+
+/** It is the turn of the first of these who has no result. The field is empty. */
 export function turnedToFirstOf(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
-  const next = pupils.find((pupil) => pupil.certain && !rowOf(sheet, pupil))
-  return { ...sheet, currentRef: next?.key ?? sheet.currentRef, rawValue: null, input: '' }
+  const next = lineOf(sheet, pupils).find(({ free }) => free)
+  return emptied(withTurn(sheet, { current: next?.key ?? '', interrupted: null }))
 }
 
-const emptiedFor = (sheet: Sheet, key: string): Sheet =>
-  sheet.currentRef === key ? { ...sheet, rawValue: null, input: '' } : sheet
+const turnOf = ({ currentRef, interrupted }: Sheet): Turn => ({ current: currentRef, interrupted })
+
+const withTurn = (sheet: Sheet, { current, interrupted }: Turn): Sheet => ({
+  ...sheet,
+  currentRef: current,
+  interrupted,
+})
+
+const placeIn = (sheet: Sheet, pupil: Pupil): InLine => ({
+  key: pupil.key,
+  free: pupil.certain && !rowOf(sheet, pupil),
+})
+
+const lineOf = (sheet: Sheet, pupils: readonly Pupil[]) => pupils.map((pupil) => placeIn(sheet, pupil))
+
+const emptied = (sheet: Sheet): Sheet => ({ ...sheet, rawValue: null, input: '' })
+
+const emptiedFor = (sheet: Sheet, key: string): Sheet => (sheet.currentRef === key ? emptied(sheet) : sheet)
 
 function replaced(rows: readonly TermEndScoreRow[], newer: readonly TermEndScoreRow[]): TermEndScoreRow[] {
   const keys = new Set(newer.map(rowKey))

@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Say } from '../../../recording/messages.ts'
@@ -5,7 +6,10 @@ import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import { confirms, NOT_UNIQUE } from '../words.ts'
 import type { Book } from './book.ts'
+import { nameOf } from './exams.ts'
 import { distinctName, type Pupil } from './pupils.ts'
+import { rowOf } from './sheet.ts'
+import { resultOf, type Standing } from './standings.ts'
 import type { Submissions } from './submissions.ts'
 import type { Voids } from './voids.ts'
 
@@ -15,6 +19,7 @@ export interface VoidingDeps {
   handOver: Pick<HandOver, 'has'>
   book: Book
   pupils: readonly Pupil[]
+  standings: ReadonlySignal<ReadonlyMap<string, Standing>>
   submissions: Submissions
   voids: Voids
   say: Say
@@ -32,8 +37,11 @@ export async function voidByName(deps: VoidingDeps, typed: string): Promise<void
     const pupil = await findPupil(deps, typed.trim())
     if (!pupil) return
     const name = distinctName(pupil, pupils)
-    const question = `删除 ${name} 在「${exam.name || exam.id}」里的成绩？电脑同步作废，原件留痕可追溯。`
-    if (!(await life.wait(confirms(hub, question, '删除')))) return
+    const results = resultsOf(deps, pupil)
+    const what = results.length > 1 ? '全部项目的成绩' : '的成绩'
+    const question = `删除 ${name} 在「${exam.name || exam.id}」里${what}？电脑同步作废，原件留痕可追溯。`
+    const list = results.length > 1 ? results.join('、') : ''
+    if (!(await life.wait(confirms(hub, question, '删除', list)))) return
     await sendVoid(deps, pupil)
     snack(`已提交删除：${name}`)
   } catch (error) {
@@ -61,6 +69,17 @@ async function findPupil({ hub, life, pupils, say }: VoidingDeps, name: string):
   }))
   const key = await life.wait(hub.sheet(`班里有 ${named.length} 位${name}，请按学号选择`, choices))
   return named.find((pupil) => pupil.key === key)
+}
+
+/** What the void will strike, as far as the phone knows it: the computer's scores of the open item alone. */
+function resultsOf({ book, standings }: VoidingDeps, pupil: Pupil): string[] {
+  const exam = book.exam.peek()
+  return exam.items.flatMap((item) => {
+    const there = item === book.item.peek() && standings.peek().get(pupil.key)
+    const here = book.sheetsOf({ exam, item }).flatMap((sheet) => rowOf(sheet, pupil)?.raw ?? [])
+    const results = here.length > 0 || !there ? here : [resultOf(there)]
+    return results.map((result) => `${nameOf(item)}\u00a0${result}`)
+  })
 }
 
 async function sendVoid(

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal } from '@preact/signals'
 import { createStudentSwitch } from '../../../score-page/student-switch.ts'
+import { type Turn, turnAfter, turnTo } from '../../../score-page/turn.ts'
 import type { Desk } from '../desk.ts'
 import type { Pupil } from '../opening/pupils.ts'
 import type { ItemWork } from '../work/item.ts'
@@ -22,11 +23,17 @@ export interface Entry {
   pick(pupil: Pupil, forRetest?: boolean): Promise<boolean>
 }
 
-type Turn = Pick<Work, 'manualStudentKey' | 'retestKey'>
+const turnIn = ({ manualStudentKey, interruptedKey }: Work): Turn => ({
+  current: manualStudentKey,
+  interrupted: interruptedKey,
+})
 
-const turnOf = (pupil: Pupil | undefined, forRetest = false): Turn => ({
-  manualStudentKey: pupil?.key ?? '',
-  retestKey: (forRetest && pupil?.key) || '',
+type Chosen = Pick<Work, 'manualStudentKey' | 'retestKey' | 'interruptedKey'>
+
+const withTurn = ({ current, interrupted }: Turn, forRetest = false): Chosen => ({
+  manualStudentKey: current,
+  retestKey: forRetest ? current : '',
+  interruptedKey: interrupted,
 })
 
 export function createEntry(desk: Desk, { sheet, standing, commits }: ItemWork): Entry {
@@ -42,12 +49,15 @@ export function createEntry(desk: Desk, { sheet, standing, commits }: ItemWork):
   const situation = () => [selected.peek()?.key, text.peek(), timingMode.peek()]
   const switching = createStudentSwitch({ hub, life, situation, mayRecord: life.holds, say })
 
-  function following(saved: Pupil): Pupil | undefined {
-    const at = eligible.indexOf(saved)
-    return [...eligible.slice(at + 1), ...eligible.slice(0, at)].find(standing.isFree)
+  function following(saved: Pupil): Chosen {
+    const line = eligible.map((pupil) => ({
+      key: pupil.key,
+      free: pupil !== saved && standing.isFree(pupil),
+    }))
+    return withTurn(turnAfter(turnIn(work.peek()), line))
   }
 
-  async function save(next?: Turn): Promise<boolean> {
+  async function save(next?: Chosen): Promise<boolean> {
     const [pupil, typed] = [selected.peek(), text.peek().trim()]
     if (sheet.closed()) return refuse(sheet.closed())
     if (!pupil) return refuse(chosenKey.peek() ? '请先选择尚未登记的学生' : '请先选择学生')
@@ -59,7 +69,7 @@ export function createEntry(desk: Desk, { sheet, standing, commits }: ItemWork):
     const row = isRetest.peek() ? await commits.confirmRetest(pupil, typedIn) : typedIn
     if (!row || JSON.stringify(situation()) !== before) return false
     const laps = [...sheet.rows.peek(), row]
-    const turn = next ?? turnOf(following(pupil))
+    const turn = next ?? following(pupil)
     return commits.withChange({ laps, ...NO_INPUT, ...turn }, '成绩没存到手机，原输入保留')
   }
 
@@ -79,7 +89,7 @@ export function createEntry(desk: Desk, { sheet, standing, commits }: ItemWork):
       if (timingMode.peek() || switching.asking() || !mayBePicked()) return false
       if (standing.rowOf(pupil.key)) return refuse('该学生本项目已有成绩，请从成绩清单进入更正')
       if (pupil === selected.peek() && !forRetest) return true
-      const turn = turnOf(pupil, forRetest)
+      const turn = withTurn(turnTo(turnIn(work.peek()), { key: pupil.key, free: !forRetest }), forRetest)
       const notKept = '换人位置未能保存，原输入已保留'
       if (pupil === selected.peek() || text.peek().trim() === '') return sheet.change(turn, notKept)
 

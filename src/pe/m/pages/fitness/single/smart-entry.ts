@@ -7,7 +7,7 @@ import { fitnessComputerRows } from '../overview/computer-values.ts'
 import type { ItemWork } from '../work/item.ts'
 import { givenTo, newRow, swClock } from '../work/rows.ts'
 import { completionText } from '../work/standing.ts'
-import { hasResults } from '../work/work.ts'
+import { hasResults, NOBODYS_TURN } from '../work/work.ts'
 import { manualRawValue } from './values.ts'
 
 type Options = SmartEntryOptions<SmartEntryPerson, { issue?: string; preview?: string; raw?: number }>
@@ -63,8 +63,7 @@ export function smartEntryOptions(desk: Desk, item: ItemWork, groups: Groups): O
           ? []
           : [givenTo(newRow(project, { raw, text: preview, source: 'manual' }), [person])],
       )
-      const saved =
-        !commits.refusal({ laps }) && commits.withChange({ laps, manualStudentKey: '' }, NOT_SAVED)
+      const saved = !commits.refusal({ laps }) && commits.withChange({ laps, ...NOBODYS_TURN }, NOT_SAVED)
       if (!saved) throw new Error(NOT_SAVED)
       for (const line of lines) accepted(line)
       if (!(await desk.send(sheet.id))) throw new Error('请核对原草稿和回传状态，勿重复登记。')

@@ -5,7 +5,8 @@ import { type FitnessLap, groupSizeOf, type Outgoing, type Work } from './work.t
 /** What a stored draft stands for, also one of an earlier version; nothing when it is no draft. */
 export function readWork(draft: unknown): Work | undefined {
   if (!isMap(draft)) return undefined
-  const { taskRevision, groupIndex, testGender, manualRaw, manualText, pending, lanes } = draft
+  const { taskRevision, groupIndex, testGender, manualRaw, manualText, pending, lanes, interruptedKey } =
+    draft
   const chosen = scalarText(draft['manualStudentKey'])
   return {
     taskRevision: typeof taskRevision === 'number' ? taskRevision : null,
@@ -22,6 +23,7 @@ export function readWork(draft: unknown): Work | undefined {
     manualText: typeof manualText === 'string' ? manualText : scalarText(manualRaw),
     manualStudentKey: chosen,
     retestKey: draft['retestKey'] === chosen ? chosen : '',
+    interruptedKey: typeof interruptedKey === 'string' ? interruptedKey : null,
     groupSize: groupSizeOf(draft['groupSize']),
     groupIndex: Number.isInteger(groupIndex) ? Math.max(-1, Number(groupIndex)) : -1,
     testOrder: draft['testOrder'] === 'roster' ? 'roster' : 'number',

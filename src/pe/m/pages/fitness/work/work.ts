@@ -86,8 +86,11 @@ export interface Work extends WorkStamp, TestingPlan {
   /** A typed time that was taken, and is no row yet. */
   manualRaw: string | null
   manualText: string
+  /** The student whose turn it is, or empty. */
   manualStudentKey: string
   retestKey: string
+  /** Whose turn it was before a retest; null while there is none. */
+  interruptedKey: string | null
   /** Lane number to student. */
   lanes: Readonly<Record<string, string>>
   lanesFrozen: boolean
@@ -99,6 +102,7 @@ export interface Work extends WorkStamp, TestingPlan {
 const GROUP_SIZES = [1, 4, 6, 7, 8]
 
 export const NO_INPUT = { manualText: '', manualRaw: null } as const
+export const NOBODYS_TURN = { manualStudentKey: '', retestKey: '', interruptedKey: null } as const
 export const NO_LANES = { lanes: {}, lanesFrozen: false } as const
 
 export const groupSizeOf = (value: unknown): number =>
@@ -113,8 +117,7 @@ export function freshWork(stamp: WorkStamp): Work {
     timedRoundId: '',
     submittedRoundId: '',
     ...NO_INPUT,
-    manualStudentKey: '',
-    retestKey: '',
+    ...NOBODYS_TURN,
     groupSize: 8,
     groupIndex: -1,
     testOrder: 'number',

@@ -4,9 +4,11 @@ import { oneByOne } from '../../../recording/one-by-one.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { type Book, type Chosen, chosenIn } from './book.ts'
 import type { Exam } from './exams.ts'
+import type { Pupil } from './pupils.ts'
+import { hasUnsaved } from './sheet.ts'
 
-/** The items with times that nobody has handed in. They stay in their sheets, which may never be opened again. */
-export interface LeftRounds {
+/** The items with times or a typed result that nobody has handed in. Their sheets may never be opened again. */
+export interface LeftWork {
   /** One that is not on the screen. */
   readonly elsewhere: ReadonlySignal<Chosen | undefined>
   /** Call it when the item's sheet has left the screen. */
@@ -18,16 +20,20 @@ interface Deps {
   life: Pick<PageLife, 'holds'>
   exams: readonly Exam[]
   book: Book
+  pupils: readonly Pupil[]
 }
 
-export function followLeftRounds({ env, life, exams, book }: Deps): LeftRounds {
+export function followLeftWork({ env, life, exams, book, pupils }: Deps): LeftWork {
   const holding = signal<readonly Chosen[]>([])
 
   function look({ exam, item }: Chosen): void {
     const others = holding.peek().filter((one) => one.item !== item)
-    const hasTimes = book.glanceAt({ exam, item }).laps.length > 0
-    if (hasTimes || others.length < holding.peek().length) {
-      holding.value = hasTimes ? [...others, { exam, item }] : others
+    const sheet = book.glanceAt({ exam, item })
+    // What was typed for somebody who has left the class can be given to nobody.
+    const typedFor = pupils.find(({ key }) => key === sheet.currentRef)
+    const hasWork = sheet.laps.length > 0 || (typedFor !== undefined && hasUnsaved(sheet, typedFor))
+    if (hasWork || others.length < holding.peek().length) {
+      holding.value = hasWork ? [...others, { exam, item }] : others
     }
   }
 
