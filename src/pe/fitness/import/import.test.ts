@@ -185,6 +185,30 @@ test('a sprint timed by hand is read in every writing, and no other item in this
   expect(records.every(({ items }) => items?.sit_and_reach_cm === undefined)).toBe(true)
 })
 
+test('a long run is read as typed, also where the spreadsheet took it for a time of day', () => {
+  const ofDay = (hours: number, minutes: number, seconds = 0) =>
+    (hours * 3600 + minutes * 60 + seconds) / 86_400
+  const cells = [
+    ofDay(3, 58),
+    ofDay(3, 36),
+    ofDay(0, 3, 58.5),
+    ofDay(0, 58),
+    '3’58”',
+    "4'05''",
+    '3‘58“2',
+    3.58,
+    '3 58',
+  ]
+  const rows = cells.map((cell) => ['五年级3班', '王浩', cell, cell])
+  const workbook = workbookOf('小五', [['班级', '姓名', '50米×8往返跑', '坐位体前屈'], [], ...rows])
+  const items = FitCore.parseGradeSheet(workbook, '小五').records.map((record) => record.items)
+  const seconds = [238, 216, 238.5, 58, 238, 245, 238.2, 238, undefined]
+  expect(items.map((item) => item?.shuttle_run_50x8_ms?.raw)).toEqual(
+    seconds.map((time) => time && time * 1000),
+  )
+  expect(items[1]?.sit_and_reach_cm?.raw).toBe(0.15)
+})
+
 test('a row of endless cells is read at once', () => {
   const row = Array.from({ length: 40 }, () => '('.repeat(32_000))
   expect(FitCore.parseNationalSheet(workbookOf('表', [row, []]), '表').errors).toHaveLength(1)

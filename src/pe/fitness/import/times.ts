@@ -28,16 +28,30 @@ export function parseTimeToMs(entry: unknown, options?: { dashMin?: boolean } | 
 
 /** A cell as a result in its item's storage unit, or null. */
 export function readResult(item: ItemKey, cell: unknown): number | null {
-  if (MS_LOOKUP_ITEMS.has(item)) return parseTimeToMs(cell, DASH_MIN)
+  if (MS_LOOKUP_ITEMS.has(item)) return longRunMs(cell)
   return num(cell) ?? (item === 'run_50m_s' ? handTimedSeconds(cell) : null)
+}
+
+function longRunMs(cell: unknown): number | null {
+  if (typeof cell === 'string') return parseTimeToMs(asciiQuotes(cell), DASH_MIN)
+  return typeof cell === 'number' && cell > 0 && cell < 1 ? timeOfDayMs(cell) : parseTimeToMs(cell, DASH_MIN)
+}
+
+/** Spreadsheets take a typed 3:58 for a time of day, and keep it as a fraction of one. */
+function timeOfDayMs(days: number): number {
+  const seconds = Math.round(days * 86_400)
+  // Nobody runs for half an hour: the hours and minutes were meant as minutes and seconds.
+  return seconds < 1800 ? Math.round(days * 86_400_000) : Math.floor(seconds / 60) * 1000
 }
 
 /** As people write down what a watch in the hand shows: `7"9`, `8″05`, `8.5秒`, or with the quotes of a Chinese keyboard. */
 function handTimedSeconds(cell: unknown): number | null {
-  const text = numNormalize(strip(cell)).replace(/[″“”＂秒]|['′‘’]{2}/g, '"')
+  const text = asciiQuotes(numNormalize(strip(cell))).replaceAll('秒', '"')
   const [, seconds, part = '0'] = /^(\d+)(?:[."](\d{1,2}))?"?$/.exec(text) ?? []
   return seconds === undefined ? null : num(`${seconds}.${part}`)
 }
+
+const asciiQuotes = (text: string) => text.replace(/[″“”＂]|['′‘’]{2}/g, '"').replace(/[′‘’]/g, "'")
 
 function dashMinuteMs(text: string): number | null {
   const [, before, after] = /^(\d+)(?:\.(\d*))?$/.exec(text) ?? []

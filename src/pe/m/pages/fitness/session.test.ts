@@ -434,6 +434,20 @@ test('one runner alone has his time by start and end, also where lanes were used
   expect(sent(world)).toEqual(['01 8.1', '02 8.2'])
 })
 
+test('a retest leads back to whoever was interrupted, also after the page was left', async () => {
+  const world = await pairedPhone()
+  const { tab, enter, entry, pupil } = await openFitness(world)
+  // The second is away.
+  await enter(0, '100')
+  await enter(2, '102')
+  await world.run(entry.pick(pupil(0), true))
+  tab.close()
+  const again = await openFitness(world)
+  expect(again.entry.isRetest.value).toBe(true)
+  await world.run(again.enter(0, '110', true))
+  expect(again.entry.selected.value).toBe(again.pupil(3))
+})
+
 test('a retest begun over the stopwatch ends with a turn to another item', async () => {
   const world = await pairedPhone()
   const { session, desk, sheet, lap, finishOrder, commits, menu, pupil } = await openFitness(world, SPRINT)
@@ -452,7 +466,7 @@ test('a retest begun over the stopwatch ends with a turn to another item', async
 test('a group that was begun locks the plan, and only the exit leads back to the whole class', async () => {
   const world = await pairedPhone()
   const page = await openFitness(world, SPRINT)
-  const { planning, finishOrder, groups, lanes, lap, pupil, said, wait } = page
+  const { planning, finishOrder, groups, lanes, lap, pupil, said, wait, commits } = page
   planning.continueWithNext()
   expect([lanes.bind(2, pupil(0).key), lanes.bind(5, pupil(0).key), lanes.bind(5, pupil(8).key)]).toEqual([
     true,
@@ -465,9 +479,17 @@ test('a group that was begun locks the plan, and only the exit leads back to the
   expect([planning.changePlan({ groupSize: 4 }), planning.turnTo(-1)]).toEqual([false, false])
   await world.run(planning.skipGroup())
   expect([groups.plan.value.groupIndex, lanes.runner(2)]).toEqual([1, undefined])
+
+  // Somebody of another group has run along.
+  lap(8200)
+  const runner = () => finishOrder.adapter.students()[30]
+  expect([runner()?.off, finishOrder.adapter.group?.set({ index: 2 })]).toEqual(['不在本组', false])
   expect(finishOrder.adapter.group?.set({ mode: 'all' })).toBe(true)
   await world.run(wait(1))
-  expect(groups.chosen.value).toBeUndefined()
+  expect([groups.chosen.value, runner()?.off]).toEqual([undefined, ''])
+  finishOrder.adapter.assign(0, pupil(30).key)
+  await world.run(commits.submit().then(() => wait(5)))
+  expect(sent(world)).toEqual(['01 8', '31 8.2'])
   page.pause()
   expect(finishOrder.adapter.group?.set({ mode: 'grp' })).toBe(false)
   expect(said()).toBe('请先结束计时，再换「全班 / 分组」')
@@ -532,6 +554,25 @@ test("yesterday's batch stays on offer while it holds a row, and drafts without 
   const next = await openFitness(world)
   expect(next.desk.shelf.ids.filter(next.desk.shelf.peek)).toEqual([sprint.sheet.id])
   expect(next.standing.completion(next.pupil(0).key)).toBe('received')
+})
+
+test('each class goes on in its own test, whichever the phone was in last', async () => {
+  const world = await pairedPhone()
+  const other = 'c=七年级2班&cid=c702&p=vital_capacity_ml'
+  const record = async (query: string) => {
+    const { tab, enter, sheet, wait } = await openFitness(world, query)
+    await world.run(enter(0, '200').then(() => wait(12)))
+    tab.close()
+    return sheet.batch.id
+  }
+  const batches = [await record(other), await record(ROPE)]
+  await world.phone.clock.advance(DAY_MS)
+  const [theirs, ours] = [await openFitness(world, other), await openFitness(world, PLAIN)]
+  expect([theirs, ours].map(({ sheet }) => sheet.batch.id)).toEqual(batches)
+
+  for (const batch of world.computer.school.fitnessBatches) batch.locked = batch.batch_id === 'fit-school'
+  await world.run(ours.desk.hub.getConfig(true))
+  expect((await openFitness(world, PLAIN)).sheet.batch).toMatchObject({ id: 'fit-school', unavailable: true })
 })
 
 test('left open over night, the page follows the day unless work holds it', async () => {

@@ -71,6 +71,7 @@ export function createSession(deps: SessionDeps): FitnessSession {
   const voice = createVoice(env, { hub, life })
   const shelf = openShelf(env, drafts, formScope)
   const batches = openBatchChoice(test, {
+    env,
     hub,
     drafts,
     asked: () => env.page.address().searchParams.get('b') ?? '',

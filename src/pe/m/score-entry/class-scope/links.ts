@@ -20,10 +20,11 @@ export function classUrl(
   const { pathname, searchParams: old, hash } = new URL(address, base)
   const file = pathname.slice(pathname.lastIndexOf('/') + 1)
   const query = new URLSearchParams()
-  const project = file === 'fitness.html' ? old.get('p') : null
-  if (project !== null) {
-    query.set('p', project)
-    old.delete('p')
+  if (file === 'fitness.html') {
+    const project = old.get('p')
+    if (project !== null) query.set('p', project)
+    // Each class goes on with its own test.
+    for (const name of ['p', 'b']) old.delete(name)
   }
   query.set('c', entry.name)
   if (entry.id) query.set('cid', entry.id)

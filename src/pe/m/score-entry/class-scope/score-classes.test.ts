@@ -67,9 +67,9 @@ describe('another class in the address', () => {
   const inBrowser = (token: string) => token
   it.each([
     [
-      'fitness.html?c=初一1班&cid=k1&b=B7&task=T1&p=run_50m_s&t=x#top',
+      'fitness.html?c=初一1班&cid=k1&b=B7&task=T1&p=run_50m_s&t=x&from=home#top',
       inBrowser,
-      'fitness.html?p=run_50m_s&c=初一+2班&cid=k2&t=x&b=B7#top',
+      'fitness.html?p=run_50m_s&c=初一+2班&cid=k2&t=x&from=home#top',
     ],
     ['/pe/m/final.html?p=1&pcid=9&b=1&b=2&t=x', () => '', 'final.html?c=初一+2班&cid=k2&p=1&b=1&b=2'],
   ])('%s', (address, tokenFor, expected) => {

@@ -18,7 +18,11 @@ const ENOUGH = 0.6
 export function heatRoster(keeper: HeatKeeper): HeatRoster {
   return {
     ...roundRoster(keeper),
-    localGroup: { get: keeper.group, save: (choice) => keeper.keepGroup(choice, '分组没存到手机，请重试') },
+    localGroup: {
+      get: keeper.group,
+      save: (choice) => keeper.keepGroup(choice, '分组没存到手机，请重试'),
+      isTiming: () => !keeper.mayClear(),
+    },
     doneHint: '点「提交本轮」发到电脑',
   }
 }

@@ -22,6 +22,8 @@ export interface RunRosterAdapter {
   localGroup?: {
     get(): Partial<GroupChoice> | null | undefined
     save(choice: GroupChoice): boolean
+    /** The heat's clock has not ended yet. */
+    isTiming?(): boolean
   }
   /** Lets the roster draw the list of times with what can be done to each. */
   rowsList?: {

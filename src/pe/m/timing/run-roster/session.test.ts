@@ -194,13 +194,15 @@ test('the heat is cleared after a question, and only as it was when asked', asyn
   expect([page.laps.length, status()]).toEqual([0, '已清除 2 条计时成绩'])
 })
 
-test('groups by number keep those with a time, and stand still while there are times', () => {
+test('groups by number keep those with a time, and while there are times only the whole class can be chosen', () => {
   let choice: GroupChoice | undefined
+  let isTiming = true
   const save = (next: GroupChoice) => {
     choice = next
     return true
   }
-  const { page, adapter, session, keys, status } = openHeat([], { localGroup: { get: () => choice, save } })
+  const localGroup = { get: () => choice, save, isTiming: () => isTiming }
+  const { page, adapter, session, keys, status } = openHeat([], { localGroup })
   page.students = classOf(14)
   Object.assign(page.students[0] ?? {}, { off: '请假' })
   session.regroup({ mode: 'grp', index: 2 })
@@ -215,4 +217,13 @@ test('groups by number keep those with a time, and stand still while there are t
   expect(outsider && cellOf(outsider, page.laps).label).toBe('学生3，第1名，再点一下取消')
   session.tap('s3')
   expect(keys()).toBe('')
+
+  session.tap('s2')
+  expect(status()).toBe('学生2：不在本组，不能登记')
+  session.regroup({ mode: 'all', index: 0 })
+  expect([choice?.mode, status()]).toEqual(['grp', '请先结束计时，再换「全班 / 分组」'])
+  isTiming = false
+  session.regroup({ mode: 'all', index: 0 })
+  session.tap('s2')
+  expect([choice?.mode, keys()]).toEqual(['all', 's2'])
 })

@@ -113,8 +113,11 @@ export function createRosterSession({ adapter, hub, onPage, draw }: Deps): Roste
   function setGroup(change: Partial<GroupChoice>): boolean {
     const { group, localGroup } = adapter
     if (group || !localGroup) return group?.set(change) === true
-    if (adapter.rows().length === 0) return localGroup.save({ ...readChoice(localGroup.get()), ...change })
-    say('先提交或删掉本轮成绩，再换「全班 / 分组」')
+    const isWaiting = adapter.rows().length > 0
+    // Whoever ran along with another group is given the time among the whole class.
+    if (isWaiting && change.mode !== 'all') say('先提交或删掉本轮成绩，再换「全班 / 分组」')
+    else if (isWaiting && localGroup.isTiming?.()) say('请先结束计时，再换「全班 / 分组」')
+    else return localGroup.save({ ...readChoice(localGroup.get()), ...change })
     return false
   }
 

@@ -34,10 +34,8 @@ export function createPlanning(desk: Desk, { sheet, commits }: ItemWork, groups:
     return !isWaiting() || refuse('请先归属或撤销本轮待处理成绩，再调整测试安排')
   }
 
-  function mayExit(): boolean {
-    if (timing.peek()) return refuse('计时还没结束，请先结束本轮再回全班')
-    return !isWaiting() || refuse('先归属或撤销本轮待处理成绩，再回全班')
-  }
+  /** Also while a result waits: it may be that of somebody from another group. */
+  const mayExit = () => !timing.peek() || refuse('计时还没结束，请先结束本轮再回全班')
 
   function turnTo(index: number): boolean {
     if (!mayMove()) return false

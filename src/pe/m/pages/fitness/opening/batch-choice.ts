@@ -1,7 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
+import type { Env } from '../../../../../kit/env/env.ts'
+import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
-import { type Batch, type BatchOffer, chooseBatch, isDayBatch, type RememberedBatch } from './batches.ts'
+import { type Batch, type BatchOffer, chooseBatch, computerBatches, isDayBatch } from './batches.ts'
+import { type KnownTests, readTests, storedTests, testFor, withTest } from './known-tests.ts'
 import type { FitnessTest } from './open-test.ts'
 import { resolveBatch } from './tasks.ts'
 
@@ -10,11 +13,12 @@ export interface BatchChoice {
   readonly offers: ReadonlySignal<readonly BatchOffer[]>
   /** The batch that the page opens with today; `kept`, where there is work in one. */
   open(kept?: Batch): Batch
-  /** The next page opens with this batch. */
+  /** The class goes on with this batch, and so does one that was in none of late. */
   remember(batch: Batch): void
 }
 
 interface Deps {
+  env: Pick<Env, 'clock'>
   hub: Pick<MHub, 'localDate'>
   drafts: FormDrafts
   /** `b` of the address. */
@@ -24,10 +28,11 @@ interface Deps {
 }
 
 const KIND = 'fitness-exam'
+const LONGEST_REST_MS = 14 * DAY_MS
 
 export function openBatchChoice(
-  { config, task }: FitnessTest,
-  { hub, drafts, asked, unfinished }: Deps,
+  { config, task, roster }: FitnessTest,
+  { env, hub, drafts, asked, unfinished }: Deps,
 ): BatchChoice {
   const offers = signal<readonly BatchOffer[]>([])
   if (task) {
@@ -38,35 +43,45 @@ export function openBatchChoice(
     return { offers, open: (kept) => kept ?? own(), remember: () => undefined }
   }
 
-  let remembered = config.__local ? undefined : readRemembered(drafts.read(KIND, 'current'))
-  function remember({ id, isNew, unavailable }: Batch): void {
-    const isKnown = remembered?.id === id && remembered.temporaryPending === isNew
-    if (config.__local || unavailable || isKnown) return
+  const days = () => ({
+    today: hub.localDate(),
+    earliest: hub.localDate(env.clock.now() - LONGEST_REST_MS),
+  })
+  // Read anew each time: another tab may have gone on with another class.
+  const known = () => readTests(config.__local ? undefined : drafts.read(KIND, 'current'))
+  function keep(before: KnownTests, next: KnownTests): void {
+    if (config.__local || JSON.stringify(next) === JSON.stringify(before)) return
     try {
-      remembered = { id, temporaryPending: isNew }
-      drafts.write(KIND, 'current', remembered)
+      drafts.write(KIND, 'current', storedTests(next))
     } catch {
       // The next page then opens with the batch before.
-      remembered = undefined
     }
+  }
+
+  /** The computer has these by now: should they go from there, the phone does not make them again. */
+  function noteBooked(before: KnownTests): void {
+    const listed = new Set(computerBatches(config).map(({ id }) => id))
+    const tests = before.tests.map((test) =>
+      listed.has(test.id) ? { ...test, temporaryPending: false } : test,
+    )
+    keep(before, { ...before, tests })
   }
 
   return {
     offers,
     open(kept) {
       const own = kept && isDayBatch(kept.id) ? [...unfinished(), kept.id] : unfinished()
+      const before = known()
+      const remembered = testFor(before, roster.key, days())
       const sources = { config, today: hub.localDate(), remembered, unfinished: own }
       const chosen = chooseBatch(sources, kept?.id ?? asked())
       offers.value = chosen.offers
-      if (kept) return kept
-      if (remembered?.temporaryPending && !chosen.batch.isNew) remember(chosen.batch)
-      return chosen.batch
+      noteBooked(before)
+      return kept ?? chosen.batch
     },
-    remember,
+    remember(batch) {
+      const before = known()
+      if (!batch.unavailable) keep(before, withTest(before, roster.key, batch, days()))
+    },
   }
-}
-
-function readRemembered(stored: unknown): RememberedBatch | undefined {
-  const { id, temporaryPending } = Object(stored) as Partial<RememberedBatch>
-  return typeof id === 'string' && id ? { id, temporaryPending: temporaryPending === true } : undefined
 }

@@ -3,6 +3,7 @@ import { makeSchool, type School } from '../../../../../../stand-ins/computer/sc
 import type { HubConfig, StudentRow } from '../../../hub/records.ts'
 import { type BatchSources, chooseBatch, phoneBatchMeta } from './batches.ts'
 import { gradeNumber } from './grades.ts'
+import { readTests, storedTests, testFor, withTest } from './known-tests.ts'
 import { openTest } from './open-test.ts'
 import { pupilsOf, rosterIdentityText } from './pupils.ts'
 
@@ -114,6 +115,23 @@ test.each<[string, Partial<BatchSources>, string, string, string[]]>([
   const { batch, offers } = chooseBatch({ ...plain, ...sources }, asked)
   expect(`${batch.id}${batch.isNew ? ' new' : ''}${batch.unavailable ? ' unavailable' : ''}`).toBe(expected)
   expect(offers.map(({ id }) => id)).toEqual([...own, 'fit-school'])
+})
+
+test.each([
+  ['its own', '1 a trial, 1 b school, 2 a trial', 'school'],
+  ['one that was begun on a later day', '1 a trial, 1 b trial, 2 a school', 'school'],
+  ['the same after a class has made up for the old one', '1 b trial, 2 a school, 3 c trial', 'school'],
+  ['none that was chosen by mistake', '1 b trial, 2 a school, 2 a trial', 'trial'],
+  ["the phone's last, two weeks later", '1 a trial, 1 b school, 8 a trial, 16 c trial', 'trial'],
+  ["the phone's last, if new here", '1 a school, 2 c trial', 'trial'],
+])('a class goes on in %s', (_, uses, expected) => {
+  const daysOf = (day: number) => ({ today: `day ${day + 50}`, earliest: `day ${day + 36}` })
+  let [known, day] = [readTests(null), 0]
+  for (const [date, classKey = '', id = ''] of uses.split(', ').map((use) => use.split(' '))) {
+    day = Number(date)
+    known = withTest(readTests(storedTests(known)), classKey, { id, isNew: false, round: '' }, daysOf(day))
+  }
+  expect(testFor(known, 'b', daysOf(day))?.id).toBe(expected)
 })
 
 test.each([

@@ -107,7 +107,10 @@ export function createFinishOrder(desk: Desk, { sheet, standing }: ItemWork, par
         return { mode, size: groupSize, index: Math.max(0, groupIndex), count: groups.all.value.length }
       },
       set({ mode, size, index = 0 }) {
-        if (rows.peek().length > 0) return refuse('先提交或撤销本轮成绩，再换「全班 / 分组」')
+        // Whoever ran along with another group is given the time among the whole class.
+        if (mode !== 'all' && rows.peek().length > 0) {
+          return refuse('先提交或撤销本轮成绩，再换「全班 / 分组」')
+        }
         if (timing.peek()) return refuse('请先结束计时，再换「全班 / 分组」')
         if (mode === 'all') {
           // It may have to ask first.
