@@ -174,7 +174,13 @@ test('a leave that is asked for as the session ends stays typed, and is sent by 
   expect(await reason.inputValue()).toBe('看牙医')
   await submit.tap()
   await shown.getByText('待审批', { exact: true }).waitFor()
-  expect(cloud.withWorld(({ db }) => db(leaves).where((leave) => leave.reason === '看牙医'))).toHaveLength(1)
+  const asked = cloud.withWorld(({ db }) => db(leaves).where((leave) => leave.reason === '看牙医'))
+  expect(asked).toHaveLength(1)
+
+  await phone.leave()
+  for (const leave of asked) cloud.withWorld(({ db }) => db(leaves).put({ ...leave, status: 'approved' }))
+  await phone.comeBack()
+  await shown.getByText('已通过', { exact: true }).waitFor()
 })
 
 test('an approval whose reply was lost is on the page before anything can be decided again', async () => {
@@ -203,6 +209,11 @@ test('an approval whose reply was lost is on the page before anything can be dec
   await shown.getByText('请假审批 · 1 条待处理').waitFor()
   await shown.getByRole('heading', { name: '请假已处理' }).waitFor()
   expect(cloud.withWorld(({ db }) => db(leaves).where(({ status }) => status === 'approved'))).toHaveLength(1)
+
+  await phone.leave()
+  askLeave(phone, '张子轩')
+  await phone.comeBack()
+  await shown.getByText('请假审批 · 2 条待处理').waitFor()
 })
 
 test('a decision that is answered after a change of school shows nothing', async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { matchMembers } from '../../stand-ins/cloud/training/games/tables.ts'
 import { fingersOn, middleOf } from '../support/fingers.ts'
-import { openTraining, shownPage } from '../support/training.ts'
+import { chooseTeam, openTraining, shownPage, trainingPhone, vaultOpen } from '../support/training.ts'
 
 const button = (page: Page, name: string | RegExp) => shownPage(page).getByRole('button', { name }).first()
 const inLayer = (page: Page, name: string | RegExp) => page.getByRole('dialog').getByRole('button', { name })
@@ -10,8 +10,14 @@ const says = (page: Page, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().waitFor()
 
 test('a match: five a side, quick taps, a stint whose reply is lost, shots, and the end', async () => {
-  const phone = await openTraining('/packages/matches/index', { team: '篮球队', size: 'cheap' })
+  const phone = await trainingPhone({ size: 'cheap' })
   const { page, cloud } = phone
+  // A toast from before the clock is set can't be stopped any more, and takes a later one away.
+  await page.clock.install()
+  await phone.launch('/pages/training/index')
+  await vaultOpen(page)
+  await chooseTeam(page, '篮球队')
+  await phone.goTo('/packages/matches/index')
   phone.expectError(/ERR_(EMPTY_RESPONSE|FAILED|CONNECTION)/)
   await button(page, '新建比赛').tap()
   await button(page, '创建并进入').tap()

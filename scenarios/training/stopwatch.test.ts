@@ -88,6 +88,7 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
     tapped.map((id) => [id, '100m']),
   )
   expect(booked[4]?.score).toBeGreaterThanOrEqual((pressedAfter - startedBy) / 1000)
+  await button(page, '左侧下一轮计时').waitFor()
   await button(page, '右侧结束本轮').tap()
   await agree(page)
   await says(page, '未开始：点左侧开始')

@@ -77,6 +77,10 @@ export function isApiError(error: unknown): error is ApiError {
   return marked === true && typeof kind === 'string'
 }
 
+/** The cloud has not answered at all; it may have heard the call. */
+export const isUnanswered = (error: unknown): boolean =>
+  isApiError(error) && error.status === 0 && error.retryable
+
 export function kindOfStatus(status: number): ApiErrorKind {
   return KIND_OF_STATUS[status] ?? (status >= 500 ? 'server' : 'unknown')
 }

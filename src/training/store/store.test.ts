@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { signedIn } from '../../kit/env/test-env.ts'
 import { DEFAULT_SCHEDULE } from '../catalogue/attendance-schedule.ts'
 import { refusal } from '../testing/small-cloud.ts'
 import { trainingPhone } from '../testing/test-training.ts'
@@ -58,6 +59,29 @@ describe('the store', () => {
     await store.setCurrentTeam('c')
     expect(store.getState()).toMatchObject({ currentTeamId: null, teamStatus: 'idle' })
     expect(phone.storage.has('currentTeamId')).toBe(false)
+  })
+
+  test('without a network a team has its last members, for the same coach, and one never read can be left again', async () => {
+    const { store, app, host, cloud, phone } = await linked()
+    for (const id of ['a', 'b', 'c']) cloud.routes[`GET /teams/${id}`] = () => ({ data: team(id) })
+    for (const id of ['a', 'b']) await store.setCurrentTeam(id)
+    const outOfReach = { request: 'failed' } as const
+    phone.network.trouble = () => outOfReach
+    for (const [id, teamStatus, teamMemberIds] of [
+      ['a', 'ready', ['a-1']],
+      ['c', 'error', []],
+      ['b', 'ready', ['b-1']],
+    ] as const) {
+      await phone.clock.until(store.setCurrentTeam(id))
+      expect(store.getState()).toMatchObject({ teamStatus, teamMemberIds })
+    }
+
+    phone.network.trouble = () => undefined
+    app.snapshot = signedIn('a2', 's1', 2)
+    await phone.clock.until(host.linkFromHost(true))
+    phone.network.trouble = () => outOfReach
+    await phone.clock.until(store.setCurrentTeam('a'))
+    expect(store.getState()).toMatchObject({ user: { id: 'a2' }, teamStatus: 'error' })
   })
 
   test('calls a reply without success a failure', async () => {

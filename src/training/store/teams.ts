@@ -1,9 +1,10 @@
+import { listOf } from '../../kit/plain-data.ts'
 import { failureText } from '../../kit/text/failure-text.ts'
 import { pause } from '../../kit/time/pause.ts'
 import type { TrainingApiClient } from '../api/client.ts'
 import type { TrainingApiIndex } from '../api/endpoints/index.ts'
 import type { NewTeam, TrainingTeam } from '../api/endpoints/teams.ts'
-import { isApiError } from '../api/errors.ts'
+import { isApiError, isUnanswered } from '../api/errors.ts'
 import { ifStorageAllows } from '../identity/app-storage.ts'
 import type { Current } from '../identity/people.ts'
 import type { StoreCore, Wait } from './core.ts'
@@ -14,9 +15,11 @@ const RETRY_MS = 700
 const NO_ROSTER = '名单读取失败，请重试'
 
 export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, client: TrainingApiClient) {
-  const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId } = core.signals
+  const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId, user } = core.signals
   const { clock, overlays } = core.env
   const { appStorage } = core.identity
+  /** As each was last read. On the sports field a team is chosen again without a network. */
+  const rosters = new Map<string, TrainingTeam>()
 
   async function withOneRetry<Reply>(read: () => Promise<Reply>, current: Current): Promise<Reply> {
     try {
@@ -102,22 +105,31 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
     await readRoster(teamId, core.watchTeam())
   }
 
-  async function readRoster(teamId: string, current: Current): Promise<void> {
+  async function detailOf(teamId: string, current: Current): Promise<TrainingTeam> {
+    const schoolId = currentSchoolId.peek()
+    const place = JSON.stringify([user.peek()?.id, schoolId, teamId])
     try {
       const { success, data } = await withOneRetry(() => teamsApi.detail(teamId), current)
-      if (!current()) return
-      if (
-        !success ||
-        data?.id !== teamId ||
-        data.schoolId !== currentSchoolId.value ||
-        !Array.isArray(data.members)
-      ) {
+      if (!success || data?.id !== teamId || data.schoolId !== schoolId || !Array.isArray(data.members)) {
         throw new Error(NO_ROSTER)
       }
-      const teamMemberIds = data.members
+      rosters.set(place, data)
+      return data
+    } catch (error) {
+      const known = isUnanswered(error) && rosters.get(place)
+      if (known) return known
+      throw error
+    }
+  }
+
+  async function readRoster(teamId: string, current: Current): Promise<void> {
+    try {
+      const team = await detailOf(teamId, current)
+      if (!current()) return
+      const teamMemberIds = listOf(team.members)
         .filter(({ status }) => status !== 'archived')
         .map(({ athleteId }) => athleteId)
-      core.setState({ currentTeam: data, teamMemberIds, teamStatus: 'ready', teamError: '' })
+      core.setState({ currentTeam: team, teamMemberIds, teamStatus: 'ready', teamError: '' })
       ifStorageAllows(() => appStorage.set('currentTeamId', teamId))
     } catch (error) {
       if (!current()) return

@@ -4,6 +4,7 @@ import { useSchoolScope } from '../../../page-kit/scope.ts'
 import { useLoadOnce } from '../../../page-kit/use/load.ts'
 import { useRequireAuth } from '../../../page-kit/use/require-auth.ts'
 import { useWrite } from '../../../page-kit/use/write.ts'
+import { useLaterShow } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { BindingSections, bindingKey, LeaveSections, leaveKey } from './sections.tsx'
 import { readLeaves, sendDecision } from './session.ts'
@@ -32,6 +33,9 @@ export function ParentApprovals() {
       setLastKey(key)
       return work()
     })
+
+  // New requests push the cards down: until they stand there, a tap would decide another one.
+  useLaterShow(() => decide('', () => Promise.all([fetchLeaves(), store.fetchParentBindings()])))
 
   async function decideLeave(id: string, approve: boolean): Promise<void> {
     const outcome = await decide(leaveKey(id), () => sendDecision(services, id, approve))

@@ -1,13 +1,11 @@
-import { useState } from 'preact/hooks'
 import { entryOf } from '../../../../kit/plain-data.ts'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import { SectionHead } from '../../../../kit/ui/layout/section-head.tsx'
 import { Badge } from '../../../../kit/ui/status/badge.tsx'
 import type { LeaveRequest } from '../../../api/endpoints/leave-requests.ts'
-import { useLoadOnce } from '../../../page-kit/use/load.ts'
+import { useLoad } from '../../../page-kit/use/load.ts'
 import { PARENT_HOME } from '../../../routes/route-classes.ts'
-import { useLaterShow } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
 import { Icon } from '../../../widgets/icon.tsx'
 import { RetryStrip } from '../../../widgets/retry-strip.tsx'
@@ -34,12 +32,9 @@ export function ParentLeaves() {
   const services = useTraining()
   const { env, router, overlays } = services
   const { scope, unreached } = useParentPage(() => router.replace(PARENT_HOME))
-  const children = useLoadOnce(scope, [], () => readChildren(services, scope.token))
-  const requests = useLoadOnce(scope, [], () => readRequests(services, scope.token))
+  const children = useLoad(scope, [], () => readChildren(services, scope.token))
+  const requests = useLoad(scope, [], () => readRequests(services, scope.token))
   const write = useParentWrite(scope)
-  // The page may have stood open over night.
-  const [, drawAgain] = useState({})
-  useLaterShow(() => drawAgain({}))
   const today = cloudDay(env.clock.now())
   const history = requests.value ?? []
 

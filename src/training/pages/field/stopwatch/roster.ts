@@ -13,8 +13,10 @@ export interface Runner {
 
 /** Who runs in the round: planned until it begins, then fixed in the round itself. */
 export interface Roster {
-  /** The last reload has read the groups. */
+  /** Names can be given. Where nothing can be read, the team as it was read before will do, but no group. */
   ready: ReadonlySignal<boolean>
+  /** The last reload that ended has failed. */
+  unread: ReadonlySignal<boolean>
   ids: ReadonlySignal<readonly string[]>
   /** Those of `ids` whose names are known. */
   runners: ReadonlySignal<readonly Runner[]>
@@ -37,10 +39,9 @@ const NO_ROSTER = '名单读取失败，请重新读取'
 
 export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper: Keeper): Roster {
   const { round, offline } = keeper
-  const ready = signal(false)
+  const fresh = signal(false)
+  const unread = signal(false)
   let reloads = 0
-  /** The last reload that ended has failed. */
-  let unread = false
 
   const inScope = computed(() => {
     const members = store.currentTeamId.value ? store.teamMemberIds.value : undefined
@@ -56,6 +57,13 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
     if (offline && !prepared) return []
     return hasBegun(round.value) && (prepared || rosterIds.length > 0) ? rosterIds : planned.value
   })
+  const isTeamKnown = computed(
+    () => inScope.value.length > 0 && (!store.currentTeamId.value || store.teamStatus.value === 'ready'),
+  )
+  const ready = computed(() => {
+    const { groupId, rosterIds } = round.value
+    return fresh.value || (unread.value && isTeamKnown.value && (!groupId || rosterIds.length > 0))
+  })
   const isInScope = (athleteId: string) => inScope.value.includes(athleteId)
   const planOutdated = () => ready.value && !planned.value.every(isInScope)
 
@@ -70,7 +78,7 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
   function fixedIn(open: StopwatchRound): StopwatchRound {
     const isPlanned = !hasBegun(open) && open.rosterIds.length === 0
     // The names of its group would come during the race, and could keep out who has run.
-    if (isPlanned && open.groupId && (unread || !groupOf(open))) return { ...open, groupId: null }
+    if (isPlanned && open.groupId && (unread.peek() || !groupOf(open))) return { ...open, groupId: null }
     const teamId = store.currentTeamId.value
     const team = store.currentTeam.value
     if (open.prepared || !ready.value || (teamId && !team)) return open
@@ -88,7 +96,7 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
   async function reload(): Promise<void> {
     if (offline || !keeper.current()) return
     const own = ++reloads
-    ready.value = false
+    fresh.value = false
     const failure = await Promise.all([
       store.fetchGroups(),
       store.fetchAthletes(true),
@@ -98,13 +106,14 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
       () => NO_ROSTER,
     )
     if (own !== reloads || !keeper.current()) return
-    unread = failure !== ''
-    ready.value = !unread
+    unread.value = failure !== ''
+    fresh.value = !unread.peek()
     if (failure || [NO_GROUPS, NO_ROSTER].includes(keeper.message.peek().text)) keeper.say(failure)
   }
 
   return {
     ready,
+    unread,
     ids,
     runners: computed(() => runnersOf(ids.value)),
     isInScope,

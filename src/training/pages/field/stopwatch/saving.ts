@@ -1,4 +1,5 @@
 import { failureText } from '../../../../kit/text/failure-text.ts'
+import { isUnanswered } from '../../../api/errors.ts'
 import { SINGLE_PATH } from '../../../records/intent.ts'
 import { lapUnconfirmed, type StopwatchLap } from '../../../records/stopwatch-round.ts'
 import { type Keeper, NOT_KEPT, type StopwatchServices } from './keeper.ts'
@@ -7,7 +8,10 @@ import { countLaps, scoreRecordOf, withEvent, withLapChanged } from './round.ts'
 import { timedEvent } from './timed-events.ts'
 
 export interface Saving {
-  /** Asks, then sends the bound laps one by one, up to the first that is not confirmed. */
+  /**
+   * Asks, then sends the bound laps one by one, up to the first that is not confirmed. Where the very first gets no
+   * answer, all of them wait in the outbox.
+   */
   saveGroup(): Promise<void>
 }
 
@@ -56,14 +60,30 @@ export function createSaving(services: StopwatchServices, keeper: Keeper, roster
   }
 
   /** The id of the cloud's record. */
-  async function send(lapId: string, submission: Submission): Promise<number | undefined> {
+  async function send(
+    lapId: string,
+    submission: Submission,
+    others: readonly StopwatchLap[],
+  ): Promise<number | undefined> {
     try {
       await vault.flushTrainingStorage()
       if (!keeper.current()) return undefined
       return (await outbox.retryRecordIntent(outbox.retainRecordIntent(SINGLE_PATH, submission, lapId))).id
     } catch (error) {
       write(inDoubt(lapId))
-      return refuse(`${failureText(error, '登记未确认')}；原提交已保留，保存本组时用原编号重试核对`)
+      say(`${failureText(error, '登记未确认')}；原提交已保留，保存本组时用原编号重试核对`)
+      if (isUnanswered(error)) for (const { id } of others) leaveToOutbox(id)
+      return undefined
+    }
+  }
+
+  function leaveToOutbox(lapId: string): void {
+    const submission = prepare(lapId)
+    if (!submission) return
+    try {
+      outbox.retainRecordIntent(SINGLE_PATH, submission, lapId)
+    } finally {
+      write(inDoubt(lapId))
     }
   }
 
@@ -84,9 +104,10 @@ export function createSaving(services: StopwatchServices, keeper: Keeper, roster
     return true
   }
 
-  async function saveLap(lapId: string): Promise<boolean> {
+  /** The others are those that wait with it when nothing gets through. */
+  async function saveLap(lapId: string, others: readonly StopwatchLap[]): Promise<boolean> {
     const submission = prepare(lapId)
-    const recordId = submission && (await send(lapId, submission))
+    const recordId = submission && (await send(lapId, submission, others))
     return recordId !== undefined && keeper.current() && keepReceipt(lapId, recordId)
   }
 
@@ -94,7 +115,9 @@ export function createSaving(services: StopwatchServices, keeper: Keeper, roster
     keeper.busy.value = true
     say('')
     try {
-      for (const { id } of laps) if (!(await saveLap(id))) return
+      for (const [at, { id }] of laps.entries()) {
+        if (!(await saveLap(id, at === 0 ? laps.slice(1) : []))) return
+      }
       say(`本组${laps.length}笔已确认保存；${unbound}条未绑定计次仍保留。已提交更正请到学员成绩处理。`)
     } catch (error) {
       say(`${failureText(error, '保存本组时发生错误')}；原计次已保留，请核对本机记录后重试`)

@@ -20,6 +20,7 @@ async function runningRound() {
   store.athletes.value = ['x', 'y'].map(athlete)
   const cloud = { reads: 0, reached: true }
   const read = async () => void cloud.reads++
+  const questions: string[] = []
   const services = {
     ...training,
     store: {
@@ -28,7 +29,7 @@ async function runningRound() {
       fetchAthletes: read,
       fetchEventUniverse: read,
     },
-    overlays: { confirm: async () => true },
+    overlays: { confirm: async ({ content }: { content: string }) => questions.push(content) > 0 },
     device: { vibrate() {} },
   }
   async function open() {
@@ -39,7 +40,8 @@ async function runningRound() {
   const watch = await open()
   const began = clock.now() - 10_000
   watch.pressLeft(began)
-  return { training, clock, watch, began, open, cloud, routes: world.cloud.routes }
+  const { network } = world.phone
+  return { training, clock, watch, began, open, cloud, questions, network, ...world.cloud }
 }
 
 test.each([
@@ -96,6 +98,70 @@ test.each([
     watch.pressRight(clock.now())
   }
   expect(watch.roster.runners.value.map(({ id }) => id)).toEqual(runners)
+})
+
+test('after a saved heat the left half starts the next one, with the names of its own group', async () => {
+  const { training, clock, watch, began } = await runningRound()
+  watch.pressRight(began + 1000)
+  await clock.until(watch.endRound())
+  training.store.groups.value = ['x', 'y'].map((id) => ({ id, date: 0, event: 'sprint', athleteIds: [id] }))
+  watch.chooseGroup('x')
+  watch.selectEvent('100m')
+  watch.pressLeft(began + 2000)
+  watch.pressLeft(began + 3000)
+  watch.pressLeft(began + 3500)
+  watch.pressRight(began + 4000)
+  watch.assignLap(watch.round.value.laps[0]?.id ?? '', 'x')
+  await clock.until(watch.saveGroup())
+  watch.pressLeft(began + 5000)
+  expect(watch.round.value).toMatchObject({ base: began + 3000, groupId: 'x', laps: { length: 2 } })
+
+  watch.pressRight(began + 5500)
+  watch.undoLap()
+  watch.pressLeft(began + 6000)
+  expect(watch.round.value).toMatchObject({
+    running: true,
+    base: began + 6000,
+    event: '100m',
+    groupId: 'y',
+    rosterIds: ['y'],
+    laps: [],
+  })
+})
+
+test('without a network names can be given, and heat follows heat while their laps wait in the outbox', async () => {
+  const { training, clock, watch, began, cloud, questions, network, records } = await runningRound()
+  watch.selectEvent('100m')
+  cloud.reached = false
+  network.trouble = () => ({ request: 'failed' })
+  async function time(start: number) {
+    watch.pressLeft(start + 1000)
+    watch.pressLeft(start + 2000)
+    watch.pressRight(start + 3000)
+    await clock.until(watch.comeBack())
+    expect([watch.roster.ready.value, watch.roster.unread.value]).toEqual([true, true])
+    for (const id of ['x', 'y']) {
+      watch.assignLap(watch.round.value.laps.find((lap) => !lap.athleteId)?.id ?? '', id)
+    }
+    await watch.endRound()
+    expect(watch.message.value.text).toContain('还有2笔已绑定成绩未确认保存')
+    await clock.until(watch.saveGroup())
+    expect(watch.message.value.text).toContain('原提交已保留')
+  }
+  await time(began)
+  watch.pressLeft(began + 10_000)
+  await time(began + 10_000)
+  await clock.until(watch.endRound())
+  expect(questions.at(-1)).toContain('2笔成绩还没有上传，已留在“待确认提交”')
+  expect(watch.round.value).toMatchObject({ time: 0, laps: [] })
+
+  network.trouble = () => undefined
+  for (const intent of training.outbox.pendingRecordIntents()) await training.outbox.retryRecordIntent(intent)
+  const scores = [
+    { athleteId: 'x', score: 1 },
+    { athleteId: 'y', score: 2 },
+  ]
+  expect(records).toMatchObject([...scores, ...scores])
 })
 
 test('a clock that was set back refuses laps; stopping keeps the earlier ones', async () => {

@@ -1,12 +1,16 @@
+import { computed, type ReadonlySignal } from '@preact/signals'
+import { attempt } from '../../../../kit/attempt.ts'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { VolumeKey } from '../../../identity/link/app-calls.ts'
-import { MOST_LAPS } from '../../../records/stopwatch-round.ts'
+import { lapUnconfirmed, MOST_LAPS, type StopwatchRound } from '../../../records/stopwatch-round.ts'
 import { type Keeper, NOT_KEPT, type StopwatchServices } from './keeper.ts'
 import type { Roster } from './roster.ts'
 import { countLaps, groupAfter, hasBegun, isSent, mayTakeLap, started, stopped, withLap } from './round.ts'
 
 /** `at` is the wall-clock instant of the finger's first contact. */
 export interface Timing {
+  /** Every lap of the stopped round is in the cloud or in the outbox: the left half starts the next round. */
+  isDone: ReadonlySignal<boolean>
   pressLeft(at: number): void
   pressRight(at: number): void
   pressKey(key: VolumeKey): void
@@ -20,10 +24,28 @@ export interface Timing {
 const BOUNCE_MS = 120
 
 export function createTiming(services: StopwatchServices, keeper: Keeper, roster: Roster): Timing {
-  const { env, store, vault, stopwatches, device } = services
+  const { env, store, vault, stopwatches, outbox, device } = services
   const { round, offline, say, write } = keeper
   const mayTime = () => keeper.mayAct() && !keeper.asking.peek()
   let startedByPadAt = Number.NEGATIVE_INFINITY
+
+  /** How many of the unconfirmed laps the outbox has. They no longer need the round. */
+  const waiting = computed(() => {
+    const { running, laps } = round.value
+    const open = running ? [] : laps.filter((lap) => isSent(lap) && lapUnconfirmed(lap))
+    if (open.length === 0) return 0
+    const kept = attempt(() => outbox.pendingRecordIntents().map(({ operationId }) => operationId)) ?? []
+    return open.filter(({ id }) => kept.includes(id)).length
+  })
+  const isDone = computed(() => {
+    const { running, laps } = round.value
+    const { unbound, unconfirmed } = countLaps(round.value)
+    return !offline && !running && laps.length > 0 && unbound === 0 && unconfirmed === waiting.value
+  })
+  const nextRound = ({ event, groupId }: StopwatchRound): StopwatchRound => ({
+    ...stopwatches.freshStopwatch(event),
+    groupId: groupAfter(store.groups.peek(), groupId),
+  })
 
   function toggleTimer(at: number): void {
     if (!mayTime()) return
@@ -59,18 +81,19 @@ export function createTiming(services: StopwatchServices, keeper: Keeper, roster
     if (offline || !keeper.current() || keeper.busy.peek() || keeper.asking.peek() || keeper.warning.peek())
       return
     const { unconfirmed, unbound } = countLaps(round.peek())
-    if (unconfirmed > 0) return say(`还有${unconfirmed}笔已绑定成绩未确认保存，请先保存本组并核对回执`)
+    const kept = waiting.peek()
+    if (unconfirmed > kept) return say(`还有${unconfirmed}笔已绑定成绩未确认保存，请先保存本组并核对回执`)
     const dropped = unbound > 0 ? `还有${unbound}条未绑定计次，确认后将从本机当前轮次清除。` : ''
-    const content = `秒表回到 00:00，已保存成绩保留。${dropped}确认结束？`
+    const unsent = kept > 0 ? `${kept}笔成绩还没有上传，已留在“待确认提交”，联网后在那里重试。` : ''
+    const content = `秒表回到 00:00，已保存成绩保留。${unsent}${dropped}确认结束？`
     if (await keeper.confirm({ title: '结束本轮', content })) await replaceRound()
   }
 
   async function replaceRound(): Promise<void> {
     const old = round.peek()
-    const groupId = groupAfter(store.groups.peek(), old.groupId)
     keeper.busy.value = true
     try {
-      if (!write({ ...stopwatches.freshStopwatch(old.event), groupId }, old)) return
+      if (!write(nextRound(old), old)) return
       await vault.flushTrainingStorage()
       keeper.restored.value = true
       say('')
@@ -84,10 +107,13 @@ export function createTiming(services: StopwatchServices, keeper: Keeper, roster
   }
 
   return {
+    isDone,
     takeLap,
     endRound,
     pressLeft(at) {
       if (!round.peek().running) {
+        // It is in its place before it starts, for it has the names of its own group.
+        if (isDone.peek() && mayTime()) write(nextRound(round.peek()))
         toggleTimer(at)
         if (round.peek().running) startedByPadAt = at
       } else if (Math.abs(at - startedByPadAt) >= BOUNCE_MS) takeLap(at)

@@ -37,18 +37,20 @@ export function bindLabel(
   return offline ? '选择队员' : '登记'
 }
 
-export function padGuide(round: StopwatchRound, elapsed: number): string {
+export function padGuide(round: StopwatchRound, elapsed: number, done: boolean): string {
   if (!hasBegun(round)) return '未开始：点左侧开始；开始后右侧结束'
+  if (done) return '已停表：左侧下一轮；右侧结束本轮，回到 00:00'
   if (!round.running) return '已停表：左侧继续计时；右侧结束本轮，回到 00:00'
   return elapsed > FORGOTTEN_MS
     ? '已计时超过 2 小时，可能上次忘了结束：点右侧结束'
     : '计时中：左侧计次，右侧结束'
 }
 
-export function keyGuide(round: StopwatchRound, armed: boolean): string {
+export function keyGuide(round: StopwatchRound, armed: boolean, done: boolean): string {
   if (!armed) return '音量键未接管；请点左右区域操作'
   if (round.running) return '音量键：减键计次；加键结束'
-  return hasBegun(round) ? '停表后音量键不会继续；请点左侧继续' : '首次任一音量键开始；减键计次；加键结束'
+  if (!hasBegun(round)) return '首次任一音量键开始；减键计次；加键结束'
+  return done ? '停表后音量键不会开始；请点左侧下一轮' : '停表后音量键不会继续；请点左侧继续'
 }
 
 export function preparedTitle({ prepared, rosterIds, event, laps }: StopwatchRound): string {

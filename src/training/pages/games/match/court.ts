@@ -3,6 +3,7 @@ import { attempt } from '../../../../kit/attempt.ts'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import type { Current } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
+import { isRejectedBeforeCommit } from '../../../records/record-failure.ts'
 import type { PlayTimeTracker } from './play-time.ts'
 
 /** Who is on court, as the vault's clocks have it. */
@@ -16,7 +17,14 @@ export interface Court {
   sendOn(athleteId: string): void
   /** False when the stint is not in the cloud; the coach has been told. */
   settlePlayer(athleteId: string): Promise<boolean>
+  /**
+   * Ends all stints at this moment, and sends those too that wait from before. False while one can't be sent; the coach
+   * has been told. What the cloud refuses it would refuse again.
+   */
+  settleMatch(): Promise<boolean>
 }
+
+type Outcome = 'booked' | 'refused' | 'waits'
 
 export function createCourt(
   { env, vault, overlays }: Pick<PageServices, 'env' | 'vault' | 'overlays'>,
@@ -25,7 +33,7 @@ export function createCourt(
   sameCoach: Current,
 ): Court {
   const onCourt = signal<ReadonlyMap<string, number>>(new Map())
-  const settling = new Map<string, Promise<boolean>>()
+  const settling = new Map<string, Promise<Outcome>>()
 
   function read(): void {
     if (!sameCoach() || !vault.trainingStorageReady()) return
@@ -36,26 +44,32 @@ export function createCourt(
     }
   }
 
-  async function settle(athleteId: string): Promise<boolean> {
+  async function outcomeOf(sending: Promise<unknown>): Promise<Outcome> {
     try {
-      await tracker.settle(athleteId)
-      return true
+      await sending
+      return 'booked'
     } catch (error) {
       if (sameCoach()) overlays.toast(`${failureText(error, '暂未上传')}，已保留，请核对待确认提交`)
-      return false
-    } finally {
-      settling.delete(athleteId)
-      read()
+      return isRejectedBeforeCommit(error) ? 'refused' : 'waits'
     }
   }
 
-  async function settlePlayer(athleteId: string): Promise<boolean> {
-    if (!onCourt.peek().has(athleteId)) return true
+  async function settle(athleteId: string): Promise<Outcome> {
+    const outcome = await outcomeOf(tracker.settle(athleteId))
+    settling.delete(athleteId)
+    read()
+    return outcome
+  }
+
+  async function settleOnce(athleteId: string): Promise<Outcome> {
+    if (!onCourt.peek().has(athleteId)) return 'booked'
     // A second tap would find the clock gone and announce a success that nobody has confirmed.
     const outcome = settling.get(athleteId) ?? settle(athleteId)
     settling.set(athleteId, outcome)
     return outcome
   }
+
+  const settlePlayer = async (athleteId: string) => (await settleOnce(athleteId)) === 'booked'
 
   return {
     onCourt,
@@ -74,5 +88,13 @@ export function createCourt(
       }
     },
     settlePlayer,
+    async settleMatch() {
+      const waiting = attempt(tracker.waiting) ?? []
+      const outcomes = await Promise.all([
+        ...[...onCourt.peek().keys()].map(settleOnce),
+        ...waiting.map((stint) => outcomeOf(tracker.resend(stint))),
+      ])
+      return !outcomes.includes('waits')
+    },
   }
 }

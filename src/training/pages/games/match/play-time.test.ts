@@ -121,6 +121,38 @@ test.each([
   },
 )
 
+test('the end of a match stops every clock at once; times that wait go first, and a refused one keeps nothing open', async () => {
+  const world = trainingPhone()
+  const { clock, network } = world.phone
+  const refused = new Set<unknown>()
+  world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live' } })
+  world.cloud.routes['POST /matches/m1/end'] = () => ({})
+  world.cloud.routes['POST /matches/m1/play-time'] = ({ body }) =>
+    refused.has(body['athleteId']) ? refusal(404) : { data: { seconds: body['deltaSeconds'] } }
+  const training = await world.launch()
+  const overlays = { ...createOverlays(training.env.clock), confirm: async () => true }
+  const owner = { userId: 'a1', schoolId: 's1' }
+  const session = createMatchSession({ ...training, overlays }, owner, 'm1', () => true)
+  const calls = () => {
+    const heard = world.cloud.heard.splice(0).filter(({ name }) => name.startsWith('POST /matches/m1'))
+    return heard.map(({ name, body }) => body['deltaSeconds'] ?? name)
+  }
+  for (const id of ['x', 'y', 'z']) session.court.sendOn(id)
+  await clock.advance(60_000)
+  network.trouble = () => ({ request: 'failed' })
+  await clock.until(session.end())
+  expect(session.court.onCourt.value.size).toBe(0)
+
+  await clock.advance(60_000)
+  session.court.sendOn('x')
+  await clock.advance(5000)
+  network.trouble = () => undefined
+  refused.add('y')
+  await clock.until(session.end())
+  expect(calls()).toEqual([5, 60, 60, 60, 'POST /matches/m1/end'])
+  expect(training.outbox.pendingRecordIntents()).toMatchObject([{ payload: { athleteId: 'y' } }])
+})
+
 test('an event or its undoing whose reply was lost is in the count as soon as the cloud can be read', async () => {
   const world = trainingPhone()
   const { clock } = world.phone

@@ -4,7 +4,7 @@ import { randomDigits } from '../../../api/operation-ids.ts'
 import { apiPath } from '../../../api/paths.ts'
 import type { Training } from '../../../create-training.ts'
 import { isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
-import type { Receipt } from '../../../records/intent.ts'
+import type { Receipt, RecordIntent } from '../../../records/intent.ts'
 import { vaultKey } from '../../../vault/keys.ts'
 
 /** The stints of one match. Each is a clock in the vault, until the outbox has its length. */
@@ -19,6 +19,9 @@ export interface PlayTimeTracker {
   start(athleteId: string): number
   /** Ends and posts the stint; nothing for a player without a clock. */
   settle(athleteId: string): Promise<Receipt | undefined>
+  /** The stints that the outbox still has. */
+  waiting(): RecordIntent[]
+  resend(stint: RecordIntent): Promise<Receipt>
 }
 
 const clockForm = v.object({
@@ -40,6 +43,7 @@ export function createPlayTimeTracker(
   matchId: string,
 ): PlayTimeTracker {
   const storage = vault.trainingStorage
+  const path = apiPath`/matches/${matchId}/play-time`
   const prefix = vaultKey('pe-match-clock', owner, `${encodeURIComponent(matchId)}:`)
   const keyOf = (athleteId: string) => prefix + encodeURIComponent(athleteId)
   const keep = (athleteId: string, clock: MatchClock) =>
@@ -102,9 +106,11 @@ export function createPlayTimeTracker(
       if (endedAt !== clock.endedAt) keep(athleteId, { startedAt, endedAt, operationId })
       assertOwner()
       const payload = { athleteId, deltaSeconds: Math.max(0, Math.round((endedAt - startedAt) / 1000)) }
-      const intent = outbox.retainRecordIntent(apiPath`/matches/${matchId}/play-time`, payload, operationId)
+      const intent = outbox.retainRecordIntent(path, payload, operationId)
       storage.removeItem(keyOf(athleteId))
       return outbox.retryRecordIntent(intent)
     },
+    waiting: () => outbox.pendingRecordIntents().filter((intent) => intent.path === path),
+    resend: (stint) => outbox.retryRecordIntent(stint),
   }
 }

@@ -1,7 +1,7 @@
 import { effect, type ReadonlySignal } from '@preact/signals'
 import type { Stop } from '../../../../kit/env/env.ts'
 import type { MatchRecord, MatchSide } from '../../../api/endpoints/matches.ts'
-import { isApiError } from '../../../api/errors.ts'
+import { isUnanswered } from '../../../api/errors.ts'
 import { type Current, isSameOwner, type TrainingOwner } from '../../../identity/people.ts'
 import type { PageServices } from '../../../page-kit/services.ts'
 import { createLoadSlot, createWriteSlot, type Loaded } from '../../../page-kit/slots.ts'
@@ -69,7 +69,7 @@ export function createMatchSession(
     keepReading: () =>
       effect(() => {
         const { value, error } = reads.state.value
-        return value && isOutOfReach(error) ? env.clock.after(READ_AGAIN_MS, loadSilently) : undefined
+        return value && isUnanswered(error) ? env.clock.after(READ_AGAIN_MS, loadSilently) : undefined
       }),
     async record(athleteId, statKey) {
       const counted = await send(matchesApi.addEvent(matchId, athleteId, statKey), '记录失败')
@@ -115,10 +115,8 @@ export function createMatchSession(
         confirmText: '结束',
       })
       if (!agreed || !current()) return
-      for (const athleteId of playing()) if (!(await court.settlePlayer(athleteId))) return
-      if (current() && (await send(matchesApi.end(matchId), '操作失败'))) await load()
+      if ((await court.settleMatch()) && current() && (await send(matchesApi.end(matchId), '操作失败')))
+        await load()
     },
   }
 }
-
-const isOutOfReach = (error: unknown) => isApiError(error) && error.status === 0 && error.retryable

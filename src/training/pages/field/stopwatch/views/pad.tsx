@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks'
 import { createTapReader } from '../../../../../pe/m/timing/tap-instant.ts'
+import type { StopwatchRound } from '../../../../records/stopwatch-round.ts'
 import { useTraining } from '../../../../use-training.ts'
 import { isStoppedWithContent } from '../round.ts'
 import type { Watch } from '../session.ts'
@@ -28,18 +29,16 @@ const TICK_MS = 10
 
 export function Pad({ watch, ticking, keys }: PadProps) {
   const round = watch.round.value
-  const { running, time, laps } = round
+  const { running, laps } = round
   const canWrite = watch.canWrite.value
   const ends = isStoppedWithContent(round)
-  const start =
-    time > 0 ? { label: '继续', name: '左侧继续计时' } : { label: '开始计时', name: '左侧开始计时' }
 
   return (
     <div class={running ? 'm-sw-stage on' : 'm-sw-stage'}>
       <div class="m-sw-tap-zones">
         <Area
           side="left"
-          {...(running ? { label: '计次', name: '左侧计次' } : start)}
+          {...leftWords(round, watch.isDone.value)}
           disabled={!canWrite || watch.clockFault.value}
           onPress={watch.pressLeft}
         />
@@ -59,6 +58,12 @@ export function Pad({ watch, ticking, keys }: PadProps) {
       </div>
     </div>
   )
+}
+
+function leftWords({ running, time }: StopwatchRound, done: boolean): Pick<AreaProps, 'label' | 'name'> {
+  if (running) return { label: '计次', name: '左侧计次' }
+  if (done) return { label: '下一轮', name: '左侧下一轮计时' }
+  return time > 0 ? { label: '继续', name: '左侧继续计时' } : { label: '开始计时', name: '左侧开始计时' }
 }
 
 /** Acts at the first contact, so that two thumbs make two laps. */
@@ -115,7 +120,7 @@ function StopwatchClock({ watch, ticking }: Omit<PadProps, 'keys'>) {
         {text.slice(0, -3)}
         <span class="m-sw-cs">{text.slice(-3)}</span>
       </div>
-      <p>{padGuide(round, elapsed)}</p>
+      <p>{padGuide(round, elapsed, watch.isDone.value)}</p>
     </>
   )
 }

@@ -17,7 +17,7 @@ export function TimingCard({ watch, visible }: { watch: Watch; visible: boolean 
 
   return (
     <section class="m-block">
-      <Pad watch={watch} ticking={visible} keys={keyGuide(round, armed)} />
+      <Pad watch={watch} ticking={visible} keys={keyGuide(round, armed, watch.isDone.value)} />
       {mode === 'direct' && round.rosterIds.length > 0 && (
         <div class="stopwatch-runners">
           {watch.roster.runners.value.map(({ id, name, className }) => (

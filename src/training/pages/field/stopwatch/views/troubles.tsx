@@ -32,7 +32,7 @@ export function Troubles({ watch }: { watch: Watch }) {
       {watch.clockFault.value && (
         <Notice tone="bad">系统时间早于起跑时间，请校准后核对，当前不提交成绩。</Notice>
       )}
-      {!watch.offline && !(restored && watch.roster.ready.value) && (
+      {!watch.offline && (!restored || !watch.roster.ready.value || watch.roster.unread.value) && (
         <div class="stopwatch-actions">
           <Button look="small ghost" onPress={readAgain}>
             重新读取
