@@ -93,6 +93,20 @@ test('left open, the page turns to the half-day in which it is seen again; in on
   await shownPage(page).getByText('今日无下午训练').waitFor()
   await cards(page).first().locator('b').tap()
   await cards(page).first().getByText('已签到 16:00').waitFor()
+
+  // So does the page that corrects, but never under a mark that is being changed.
+  const isFor = (time: number, halfDay: string) =>
+    shownPage(page)
+      .getByText(`本次提交：${cloudDay(time)} · ${halfDay}（`)
+      .waitFor()
+  const thursday = tuesdayAt('07:00') + 2 * DAY_MS
+  await choose('补签 / 修改签到')
+  await shownPage(page).getByRole('button', { name: '补签', exact: true }).first().tap()
+  await lookAgain(thursday)
+  await page.getByRole('dialog', { name: '补签确认' }).getByRole('button', { name: '取消' }).tap()
+  await isFor(wednesday, '下午')
+  await lookAgain(thursday)
+  await isFor(thursday, '上午')
 })
 
 test('a correction without the cloud outlives the app, and is booked once; a refused one says so', async () => {

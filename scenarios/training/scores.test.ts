@@ -176,6 +176,8 @@ test('stopwatch, smart entry and counter end in the draft, and send nothing', as
   await press(page, '三跳')
   await press(page, '次数计数')
   for (const step of ['加', '加', '加', '减']) await press(page, `${names[0]}${step}一`)
+  await press(page, '关闭快速计数')
+  await press(page, '继续计数')
   await press(page, '回填到记录（1 人）')
   await expect.poll(() => fields(page).first().inputValue()).toBe('2')
   await vaultOpen(page)
@@ -248,6 +250,8 @@ test('left open over night, the page records for the new day, unless results are
   await pass(2)
   await lookAgain()
   await page.getByText(`记录日期 ${day(1)}`).waitFor()
+  await press(page, '秒表计时')
+  await page.getByText(`这里是${day(1)}的成绩；把日期改成今天，再计时`).waitFor()
   await press(page, '保存100米成绩（1 项）')
   await expect.poll(() => newestScore(phone)).toEqual(['100m', 14.1, date(1)])
   await page.getByText(`今日 ${day(2)}`).waitFor()
@@ -265,6 +269,31 @@ test('left open over night, the page records for the new day, unless results are
   await page.getByText(`记录日期 ${day(1)}`).waitFor()
   await chooseTeam(page, '篮球队')
   await page.getByText(`今日 ${day(3)}`).waitFor()
+})
+
+test('a line left over in smart entry holds no day, until the coach comes to check it', async () => {
+  const phone = await openScores()
+  const { page } = phone
+  const { date, day, pass } = nights(phone)
+  const sheet = page.getByRole('dialog', { name: '智能录入' })
+  await page.getByRole('tab', { name: '智能录入' }).tap()
+  await sheet.getByRole('textbox').fill(`${await nameAt(page, 0)} 13.5，新队员 14.2`)
+  await sheet.getByRole('button', { name: '关闭' }).tap()
+
+  await pass(1)
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByText(`今日 ${day(1)}`).waitFor()
+  await press(page, '去核对')
+  await page.getByText(`记录日期 ${day(0)}`).waitFor()
+  await page.getByRole('tab', { name: '智能录入' }).tap()
+  await press(page, /整理/)
+  await sheet.getByRole('checkbox', { name: /新队员/ }).uncheck()
+  await press(page, /加入录分表/)
+  await press(page, '保存100米成绩（1 项）')
+  await page.getByText(`今日 ${day(1)}`).waitFor()
+  expect(await newestScore(phone)).toEqual(['100m', 13.5, date(0)])
+  await page.getByText(`${day(0)}的100米成绩还没有保存`).waitFor()
 })
 
 test('times that were typed or taken and not saved are named on the next day, and booked for their own', async () => {
@@ -290,11 +319,11 @@ test('times that were typed or taken and not saved are named on the next day, an
   await phone.launch(SCORES)
   await press(page, '去核对')
   await page.getByText(`记录日期 ${day(0)}`).waitFor()
-  // Nothing waits under this item: the touch brings today back, and the line above the rows.
+  // Nothing waits under this item: today is back before the next touch, and so is the line above the rows.
   await press(page, '切换项目')
   await press(page, '400米')
-  await fields(page).nth(1).tap()
   await page.getByText(`${day(0)}的200米成绩还没有保存`).waitFor()
+  await fields(page).nth(1).tap()
   expect(
     await fields(page)
       .nth(1)
@@ -314,6 +343,10 @@ test('times that were typed or taken and not saved are named on the next day, an
   await timing.getByRole('button', { name, exact: true }).tap()
   // Nobody has stopped the clock: the lap button keeps off the finishes.
   await timing.getByText('点蓝色按钮计次').waitFor()
+  // Today's heat has no place among them.
+  page.once('dialog', (question) => question.accept())
+  for (const name of ['暂停', '结束并归零', '开始']) await timing.getByRole('button', { name }).first().tap()
+  await timing.getByText(`这里是${day(0)}的成绩；把日期改成今天，再计时`).waitFor()
   // One lap too many would otherwise be named for ever.
   await timing.getByText('待归属（点选）').tap()
   await press(page, '多按的，删掉')
@@ -356,11 +389,16 @@ test("unsent scores of the phone's team page are taken over once, and its draft 
 })
 
 test('match mode wants an opponent, opens the new match, and lists it on return', async () => {
-  const { page } = await openTraining(`${SCORES}?mode=match`, { team: '篮球队' })
+  const phone = await openTraining(`${SCORES}?mode=match`, { team: '篮球队' })
+  const { page } = phone
+  const { date, pass } = nights(phone)
+  const day = page.getByLabel('比赛日期')
   await press(page, '创建并进入比赛')
   await page.getByText('请填写对手').waitFor()
+  await pass(1)
   await page.getByLabel('对手').fill('二小')
-  await page.getByLabel('比赛日期').fill('2026-01-05')
+  await expect.poll(() => day.inputValue()).toBe(date(1))
+  await day.fill('2026-01-05')
   await press(page, '创建并进入比赛')
   await page.waitForURL(/matches\/detail\?id=.+&mode=match/)
   await page.goBack()

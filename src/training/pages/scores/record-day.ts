@@ -11,8 +11,11 @@ export interface RecordDay {
   pick(date: string): void
   /** No choice: a look at what was left there. */
   visit(date: string): void
-  /** For each later show, and before the first thing that is done: the page may have stood open over night. */
-  follow(holdsResults: (isVisit: boolean) => boolean): void
+  /**
+   * For each later show, and before the first thing that is done: the page may have stood open over night. `visitedOn`
+   * is the day on which the coach came for a look; empty unless that is what brought them here.
+   */
+  follow(holdsResults: (visitedOn: string) => boolean): void
 }
 
 export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good'): RecordDay {
@@ -20,25 +23,25 @@ export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good')
   const today = signal(now())
   const date = signal(today.peek())
   let pickedOn = ''
-  let isVisit = false
+  let visitedOn = ''
   const isPicked = () => (lasts === 'for good' ? pickedOn !== '' : pickedOn === today.peek())
   return {
     date,
     today,
     pick(day) {
       pickedOn = now()
-      isVisit = false
+      visitedOn = ''
       date.value = day
     },
     visit(day) {
       pickedOn = ''
-      isVisit = true
+      visitedOn = now()
       date.value = day
     },
     follow(holdsResults) {
       today.value = now()
-      if (date.peek() === today.peek() || isPicked() || holdsResults(isVisit)) return
-      isVisit = false
+      if (date.peek() === today.peek() || isPicked() || holdsResults(visitedOn)) return
+      visitedOn = ''
       date.value = today.peek()
     },
   }

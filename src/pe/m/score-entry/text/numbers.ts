@@ -6,6 +6,11 @@ const PLACES = /^(?:([1-9])千)?(?:0?([1-9])百)?(?:0?([1-9])?(十))?(?:0?([1-9]
 /** 一百二 may mean 120 or 102, and 一百十 is no number: the teacher writes them out. */
 const AMBIGUOUS = /[百千](?:[1-9]$|十)/
 
+const FIGURE = new RegExp(`[\\d${NUMERALS}]`)
+
+/** Whether there is any figure in the text, typed or spoken. */
+export const hasFigure = (text: string): boolean => FIGURE.test(fold(text))
+
 /** Full-width figures and signs of a Chinese keyboard in their plain form, without blanks at the ends. */
 export function fold(text: string): string {
   return text.replace(/[０-９．：－]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 65248)).trim()

@@ -1,11 +1,12 @@
 import type { Signal } from '@preact/signals'
-import { useLayoutEffect, useRef, useState } from 'preact/hooks'
+import { useLayoutEffect, useState } from 'preact/hooks'
 import type { HalfDay } from '../../../../kit/time/cloud-days.ts'
 import { currentSession } from '../../../catalogue/attendance-schedule.ts'
 import { todayStrUtc8 } from '../../../catalogue/utc8-dates.ts'
 import { type Scope, useUntilReplaced } from '../../../page-kit/scope.ts'
 import { useLaterShow, usePullDown } from '../../../runtime/page/life.ts'
 import { useTraining } from '../../../use-training.ts'
+import { useLaterHalfDay } from '../later-half-day.ts'
 
 /** A scope that also ends at midnight. */
 export interface DayScope extends Scope {
@@ -45,13 +46,8 @@ export function useDay(scope: Scope): DayScope {
  */
 export function useHalfDay(chosen: Signal<HalfDay>, date: string, isTakingPhoto: () => boolean): void {
   const { clock } = useTraining().env
-  const seen = useRef<HalfDay>(undefined)
-  function turn(): void {
+  const turn = useLaterHalfDay(() => {
     chosen.value = currentSession(clock.now())
-    seen.current = chosen.value
-  }
+  }, isTakingPhoto)
   useLayoutEffect(turn, [date])
-  useLaterShow(() => {
-    if (seen.current !== currentSession(clock.now()) && !isTakingPhoto()) turn()
-  })
 }

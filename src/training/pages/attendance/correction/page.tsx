@@ -9,6 +9,7 @@ import { useLaterShow, useRouteQuery } from '../../../runtime/page/life.ts'
 import { useTraining, useTrainingStorage } from '../../../use-training.ts'
 import { TeamContextBar } from '../../../widgets/team/context-bar.tsx'
 import { TrainingTeamState } from '../../../widgets/team/team-state.tsx'
+import { useLaterHalfDay } from '../later-half-day.ts'
 import { attendanceQueueOf } from '../queue/queue.ts'
 import { attendanceDefaults, backFillWindow, isHalfDay } from '../queue/submission.ts'
 import { SessionSwitch } from '../session-switch.tsx'
@@ -23,6 +24,8 @@ import './correction.css'
 interface When {
   date: string
   session: HalfDay
+  /** Whose mark the check-in page has sent the coach here for. */
+  athleteId?: string | null
 }
 
 export function AttendanceEdit() {
@@ -34,7 +37,11 @@ export function AttendanceEdit() {
   const teamReady = store.currentTeamId.value !== null && store.teamStatus.value === 'ready'
   const { correction, pending } = useCorrection(scope, when, teamReady)
   const members = useMembers(scope)
-  useOpenOnce(query.get('athleteId'), correction, members)
+  useLaterHalfDay(
+    () => setWhen(attendanceDefaults(env.clock.now())),
+    () => correction.edit.peek() !== undefined,
+  )
+  useOpenOnce(when.athleteId, correction, members)
 
   if (!teamReady) {
     return (
@@ -73,6 +80,7 @@ function whenOf(query: URLSearchParams, now: number): When {
   return {
     date: date && dayBoundsOf(date) ? date : usual.date,
     session: isHalfDay(session) ? session : usual.session,
+    athleteId: query.get('athleteId'),
   }
 }
 
@@ -98,8 +106,11 @@ function useCorrection(scope: SchoolScope, { date, session }: When, teamReady: b
   return { correction, pending }
 }
 
-/** The check-in page sends the coach here for one athlete. */
-function useOpenOnce(athleteId: string | null, correction: Correction, { athletes, lack }: Members): void {
+function useOpenOnce(
+  athleteId: When['athleteId'],
+  correction: Correction,
+  { athletes, lack }: Members,
+): void {
   const opened = useRef(false)
   const { value, loading } = correction.records.value
   const ready = value !== undefined && !loading && !lack && athletes.some(({ id }) => id === athleteId)

@@ -7,7 +7,7 @@ import type { Entry } from './session.ts'
 import { readLapRows } from './tools/lap-rows.ts'
 import { LAPS } from './tools/laps.ts'
 
-/** Scores or finishes that were left unsaved on an earlier day. */
+/** Scores or finishes that were left unsaved, on an earlier day or under another item of today. */
 export interface EarlierScores {
   /** Of the vault. */
   key: string
@@ -18,7 +18,7 @@ export interface EarlierScores {
   sessionId?: string
 }
 
-/** The newest of the entry's team that the page can show; finishes only `withStopwatch`. */
+/** The newest of the entry's team that the page can show, but for its own; finishes only `withStopwatch`. */
 export function findEarlierScores(
   entry: Entry,
   today: string,
@@ -31,7 +31,8 @@ export function findEarlierScores(
     services.vault.trainingStorage
       .keys()
       .flatMap((key) => (key.startsWith(prefix) && readKey(key, prefix, place.teamId)) || [])
-      .filter(({ date, sessionId }) => date < today && (withStopwatch || sessionId === undefined))
+      .filter(({ date, choice }) => date < today || (date === today && choice.key !== place.item.key))
+      .filter(({ sessionId }) => withStopwatch || sessionId === undefined)
       // The vault lists them in the order in which they were begun.
       .reverse()
       .sort((one, other) => other.date.localeCompare(one.date))

@@ -183,6 +183,17 @@ test('the timing is done with once its last finish is filled in, or dropped as o
   expect(third.doneWith).toEqual([third.sessionId])
 })
 
+test.each([
+  ['张三 请假', false],
+  ['张三 １３．５', true],
+  ['张三十三点五', true],
+])('of what is left in smart entry, %s is to be saved: %s', async (pasteText, isToBeSaved) => {
+  const { open } = await coach()
+  const { draft, roster } = open()
+  draft.edit({ pasteText })
+  expect(roster.reaches(draft.form())).toBe(isToBeSaved)
+})
+
 test('what was left unsaved is named until it is saved or cleared: the newest first, and of this team alone', async () => {
   const { done, open } = await coach()
   const [monday, tuesday, today] = ['2026-12-28', '2026-12-29', '2026-12-30']
@@ -208,6 +219,9 @@ test('what was left unsaved is named until it is saved or cleared: the newest fi
   await done(laps.backFill())
   await done(saveList(open({ date: tuesday })))
   expect(named()).toEqual([monday, 'long_jump', false, undefined])
+  open({ date: today, ...longJump }).draft.fill({ a: '4.1' })
+  expect(named()).toEqual([today, 'long_jump', true, undefined])
+  open({ date: today, ...longJump }).draft.fill({ a: '' })
   jumps.draft.fill({ a: '', b: '' })
   expect(named()).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals'
-import { isBlank } from '../../../../kit/plain-data.ts'
+import { hasFigure } from '../../../../pe/m/score-entry/text/numbers.ts'
 import { ALL, classLabel, classLabelsOf } from '../../../catalogue/class-labels.ts'
 import type { Athlete } from '../../../store/state.ts'
 import type { TrainingStore } from '../../../store/store.ts'
@@ -27,9 +27,13 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
   )
   const filled = computed(() => visible.value.filter(({ id }) => hasInput(draft.inputs.value, id)).length)
 
+  /** Names such as 张三 have figures that are no results. */
+  const withoutNames = (text: string) =>
+    store.athletes.value.reduce((rest, { name }) => rest.replaceAll(name, ' '), text)
+
   /** Whether a draft holds anything that can be saved or cleared: no page lists an athlete who has left. */
   function reaches({ inputs, pasteText }: DraftForm, onlyTeam = teamOnly): boolean {
-    if (!isBlank(pasteText)) return true
+    if (hasFigure(withoutNames(pasteText))) return true
     if (isRead() && store.athletes.value.length > 0) {
       return inScope(onlyTeam).some(({ id }) => hasInput(inputs, id))
     }

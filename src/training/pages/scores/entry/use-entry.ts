@@ -30,7 +30,7 @@ export interface Moves {
 export interface EntryView {
   entry: Entry
   isToday: boolean
-  /** What was left unsaved on another day, while the page is today's. */
+  /** What was left unsaved on another day or under another item, while the page is today's. */
   earlier: EarlierScores | undefined
   laps: Laps
   moves: Moves
@@ -81,17 +81,21 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
   usePageHide((cause) => {
     if (cause === 'page') laps.hide()
   })
-  const isWorking = entry.saving.busy.value || laps.context.value !== undefined
-  const holdsResults = (isVisit: boolean) => {
-    if (isWorking || entry.roster.reaches(entry.draft.form())) return true
+  const isWorking = () => entry.saving.busy.value || laps.context.value !== undefined
+  const holdsResults = (visitedOn: string) => {
+    const { draft, roster, saving } = entry
+    const form = draft.form()
+    if (isWorking() || roster.reaches({ ...form, pasteText: '' })) return true
+    // A line left over in smart entry, or an old draft, can wait for ever: it keeps only who has come to check it.
+    const isChecking = visitedOn === day.today.peek() && saving.confirmed.peek().length === 0
+    const isOldDraft = !draft.loaded.peek() || draft.retained.peek().length > 0
+    if (isChecking && (isOldDraft || roster.reaches(form))) return true
     // Who leaves the finishes for later is back on today's page, and types today's scores there.
-    return !isVisit && hasStopwatch && sessionsWithLaps(entry).length > 0
+    return !visitedOn && hasStopwatch && sessionsWithLaps(entry).length > 0
   }
   const followDay = () => day.follow(holdsResults)
-  // At once, and not under the finger that types the next score.
-  useLayoutEffect(() => {
-    if (!isWorking) followDay()
-  }, [isWorking])
+  // At once, and not under the finger that types the next score or chooses the next item.
+  useLayoutEffect(followDay, [entry, isWorking()])
   useLaterShow(() => {
     const loading = entry.takeUp()
     followDay()
@@ -137,7 +141,7 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
       check: mover((left) => {
         choice.value = left.choice
         teamOnly.value = left.teamOnly
-        day.visit(left.date)
+        if (left.date !== day.date.peek()) day.visit(left.date)
       }),
       followDay,
     },

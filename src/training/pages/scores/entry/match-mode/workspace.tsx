@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks'
+import { useMemo, useState } from 'preact/hooks'
 import { failureText } from '../../../../../kit/text/failure-text.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
@@ -6,13 +6,14 @@ import { ListRow } from '../../../../../kit/ui/layout/list-row.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { Notice, Wait } from '../../../../../kit/ui/status/notice.tsx'
 import type { MatchRecord } from '../../../../api/endpoints/matches.ts'
-import { todayStrUtc8 } from '../../../../catalogue/utc8-dates.ts'
 import { useSchoolScope } from '../../../../page-kit/scope.ts'
 import { type Load, useLoad } from '../../../../page-kit/use/load.ts'
 import { useWrite } from '../../../../page-kit/use/write.ts'
 import { DatePicker } from '../../../../runtime/device/pickers.tsx'
+import { useLaterShow } from '../../../../runtime/page/life.ts'
 import { useTraining } from '../../../../use-training.ts'
 import { ChoiceChips } from '../../choice-chips.tsx'
+import { createRecordDay } from '../../record-day.ts'
 import {
   createMatch,
   LIST_FAILED,
@@ -78,10 +79,14 @@ export function MatchRecordWorkspace({ sessionLabel, ...team }: MatchTeam & { se
 function NewMatch({ creating, onCreate }: { creating: boolean; onCreate: (form: NewMatchForm) => void }) {
   const { clock } = useTraining().env
   const [opponent, setOpponent] = useState('')
-  const [date, setDate] = useState(todayStrUtc8(clock.now()))
+  const day = useMemo(() => createRecordDay(clock, 'for the day'), [clock])
+  const date = day.date.value
   const [kind, setKind] = useState('scrimmage')
+  // The form stays open for days. What else is filled in belongs to no day.
+  const followDay = () => day.follow(() => false)
+  useLaterShow(followDay)
   return (
-    <section class="m-block">
+    <section class="m-block" onPointerDownCapture={followDay} onFocusCapture={followDay}>
       <SectionHead title="新建教学赛" />
       <label class="m-row">
         <b>对手</b>
@@ -93,14 +98,14 @@ function NewMatch({ creating, onCreate }: { creating: boolean; onCreate: (form: 
         />
       </label>
       <div class="entry-line entry-wrapping">
-        <DatePicker kind="date" label="比赛日期" value={date} onPick={setDate}>
+        <DatePicker kind="date" label="比赛日期" value={date} onPick={day.pick}>
           {`比赛日期 ${date}`}
         </DatePicker>
         <div class="m-row">
           <ChoiceChips options={KINDS} chosen={kind} onChoose={setKind} />
         </div>
       </div>
-      <Button busy={creating} onPress={() => onCreate({ opponent, date, kind })}>
+      <Button busy={creating} onPress={() => onCreate({ opponent, date: day.date.peek(), kind })}>
         {creating ? '创建中…' : '创建并进入比赛'}
       </Button>
     </section>

@@ -16,6 +16,8 @@ export interface ClassroomStopwatchProps {
   eventLabel: string
   teamName: string
   onLap: (ms: number, lapId: string) => void
+  /** Fails in words for the coach where no new timing may begin. */
+  beforeStart: () => void
 }
 
 /** The phone's one stopwatch, timing for this team, session and item. Taken off the page, a timing runs on. */
@@ -25,9 +27,10 @@ export function ClassroomStopwatchAdapter({
   eventLabel,
   teamName,
   onLap,
+  beforeStart,
 }: ClassroomStopwatchProps) {
   const host = useRef<HTMLDivElement>(null)
-  const newestOnLap = useNewest(onLap)
+  const newest = useNewest({ onLap, beforeStart })
   const { key, businessContext } = namesOf(handoff)
 
   useLayoutEffect(() => {
@@ -40,7 +43,11 @@ export function ClassroomStopwatchAdapter({
       matchBusinessContext: true,
       simpleRing: true,
       confirmStop: true,
-      onLap: (ms, _state, lap) => newestOnLap.current(ms, String(lap.at || ms)),
+      onLap: (ms, _state, lap) => newest.current.onLap(ms, String(lap.at || ms)),
+      beforeStart() {
+        newest.current.beforeStart()
+        return undefined
+      },
     })
     return () => unmountStopwatch(element)
   }, [key, businessContext, userId])

@@ -18,6 +18,8 @@ interface CountOverlayProps {
   values: Counts
   onChange: (athleteId: string, step: 1 | -1) => void
   onHandoff: () => void
+  onCancel: () => void
+  /** The cross, Escape or the way back. */
   onClose: () => void
 }
 
@@ -27,15 +29,29 @@ const countOf = (counts: Counts, id: string) => entryOf(counts, id) ?? 0
 export function Counter({ entry, onClose }: { entry: Entry; onClose: () => void }) {
   const { services, place, draft } = entry
   const roster = entry.roster.visible.value
-  const [counts, setCounts] = useState<Counts>(() =>
+  const [typed] = useState<Counts>(() =>
     Object.fromEntries(roster.map(({ id }) => [id, typedCount(inputOf(draft.inputs.peek(), id))])),
   )
+  const [counts, setCounts] = useState(typed)
 
   function handBack(): void {
     const counted = Object.entries(counts).filter(([, count]) => count > 0)
     draft.fill(Object.fromEntries(counted.map(([id, count]) => [id, String(count)])))
     onClose()
     services.overlays.toast(`已回填 ${counted.length} 名队员的次数`, 'success')
+  }
+
+  /** Nobody can count a set again. */
+  async function close(): Promise<void> {
+    const hasCounted = Object.entries(counts).some(([id, count]) => count !== countOf(typed, id))
+    const question = {
+      title: '放弃这次计数？',
+      content: '次数还没有回填到记录，关闭后不会保留。',
+      confirmText: '放弃',
+      cancelText: '继续计数',
+      bad: true,
+    }
+    if (!hasCounted || (await services.overlays.confirm(question))) onClose()
   }
 
   return (
@@ -46,7 +62,8 @@ export function Counter({ entry, onClose }: { entry: Entry; onClose: () => void 
       values={counts}
       onChange={(id, step) => setCounts((now) => ({ ...now, [id]: Math.max(0, countOf(now, id) + step) }))}
       onHandoff={handBack}
-      onClose={onClose}
+      onCancel={onClose}
+      onClose={close}
     />
   )
 }
@@ -56,7 +73,16 @@ function typedCount(text: string): number {
   return Number.isFinite(value) && value > 0 ? Math.floor(value) : 0
 }
 
-function CountOverlay({ title, unit, roster, values, onChange, onHandoff, onClose }: CountOverlayProps) {
+function CountOverlay({
+  title,
+  unit,
+  roster,
+  values,
+  onChange,
+  onHandoff,
+  onCancel,
+  onClose,
+}: CountOverlayProps) {
   const counted = Object.values(values).filter((count) => count > 0).length
   const wayOut = (
     <button type="button" class="m-back" aria-label="关闭快速计数" onClick={onClose}>
@@ -65,7 +91,7 @@ function CountOverlay({ title, unit, roster, values, onChange, onHandoff, onClos
   )
   const foot = (
     <div class="m-row">
-      <Button look="ghost" onPress={onClose}>
+      <Button look="ghost" onPress={onCancel}>
         取消
       </Button>
       <Button disabled={counted === 0} onPress={onHandoff}>{`回填到记录（${counted} 人）`}</Button>

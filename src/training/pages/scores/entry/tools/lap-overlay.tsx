@@ -7,7 +7,7 @@ import { ChoiceChips } from '../../choice-chips.tsx'
 import type { Entry } from '../session.ts'
 import { ClassroomStopwatchAdapter, LapButtonPlace } from './classroom-stopwatch.tsx'
 import { countUnassigned, sessionLabel } from './lap-rows.ts'
-import type { LapOverlayContext, Laps } from './laps.ts'
+import { assertNewTiming, type LapOverlayContext, type Laps } from './laps.ts'
 import { ToolScreen } from './tool-screen.tsx'
 
 interface LapOverlayProps {
@@ -56,6 +56,7 @@ export function LapOverlay({ entry, laps, context }: LapOverlayProps) {
           eventLabel={place.item.label}
           teamName={teamName}
           onLap={laps.addLap}
+          beforeStart={() => assertNewTiming(entry)}
         />
       ) : (
         <Notice>正在核对原课次的冲线。开始新的计时请返回记录后重开秒表。</Notice>

@@ -1,8 +1,10 @@
 import { batch, signal } from '@preact/signals'
 import { listOf, parseJson } from '../../../../../kit/plain-data.ts'
+import { todayStrUtc8 } from '../../../../catalogue/utc8-dates.ts'
 import { WATCHDOG_MS, withWatchdog } from '../../../../page-kit/navigation/watchdog.ts'
 import type { RecordHandoff } from '../../../../records/handoff.ts'
 import { stopwatchScore } from '../../../../records/stopwatch-round.ts'
+import { cnDateDisplay } from '../../record-date.ts'
 import type { Entry } from '../session.ts'
 import { type ClassroomLapRow, countUnassigned, fillFromLaps, packLapRows, readLapRows } from './lap-rows.ts'
 
@@ -22,6 +24,12 @@ export function recordToolSessionId({ services, place }: Entry): string {
   const active = services.navigation.readActiveTrainingSession()
   const fits = active?.teamId === place.teamId && active['date'] === place.date
   return fits ? active.id : `local-${place.date}-${place.teamId ?? 'team'}`
+}
+
+/** Fails in words for the coach on an earlier day's page: today's heat would be booked there. */
+export function assertNewTiming({ services, place: { date } }: Entry): void {
+  if (date < todayStrUtc8(services.env.clock.now()))
+    throw new Error(`这里是${cnDateDisplay(date)}的成绩；把日期改成今天，再计时`)
 }
 
 /** What the names of lists of finishes begin with, among the drafts. */

@@ -10,7 +10,7 @@ import type { FieldTool } from '../../../../widgets/field-tools.ts'
 import type { Entry } from '../session.ts'
 import { Counter } from './counter.tsx'
 import { LapOverlay } from './lap-overlay.tsx'
-import { type Laps, recordToolSessionId } from './laps.ts'
+import { assertNewTiming, type Laps, recordToolSessionId, sessionsWithLaps } from './laps.ts'
 import { scoreSheetOptions, whyNoScoreSheet } from './score-sheet.ts'
 
 /** Other ways to fill the rows than typing. Whatever is open closes with its entry. */
@@ -40,6 +40,7 @@ export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void)
   function pick({ id }: Pick<FieldTool, 'id'>, sessionId?: string): void {
     if (!entry.place.current() || laps.busy.peek()) return
     try {
+      if (id === 'stopwatch' && sessionsWithLaps(entry).length === 0) assertNewTiming(entry)
       const handoff = handOff(entry)
       if (id === 'stopwatch') laps.show(handoff, sessionId)
       else if (id === 'counter') counting.value = true
