@@ -12,7 +12,7 @@ const UNSAVED = '训练队草稿保存失败，请勿关闭页面'
 
 /** Team, tab, date and session. None of them changes under work that belongs to it. */
 export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
-  const { env, sheet, work, notice, edit, showBlocked } = desk
+  const { env, sheet, work, found, edit, showBlocked } = desk
   const isFree = () => desk.ready() && !sheet.peek().task
   const hasAnyDraft = () => hasInput(work.peek()) || desk.timedEvent() !== undefined
   /** Other events' lists are out of sight. */
@@ -21,7 +21,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
     return events && `（${events}）`
   }
   const turnTo = (choice: Partial<TeamWork>, unsaved?: string) => {
-    notice.value = ''
+    found.value = ''
     edit({ ...work.peek(), ...choice }, unsaved)
   }
 
@@ -34,7 +34,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
       // An unconfirmed request waits among its own team's.
       if (work.peek().attRetry) edit({ ...work.peek(), attRetry: null })
       sheet.value = openSheet(desk, { team })
-      notice.value = sheet.peek().notice
+      found.value = sheet.peek().notice
       editor.startOver()
       env.page.rewriteAddress(addressOfTeam(env.page.address(), id))
     },
@@ -68,7 +68,7 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
         return showBlocked(`当前还有考勤或成绩草稿${waiting()}，请先提交后再切换课次`)
       }
       if (work.peek().marks.size === 0) return turnTo({ sessionId }, UNSAVED)
-      notice.value = ''
+      found.value = ''
       // In one step: marks that come from elsewhere would replace what the session was sent.
       const moved = inSession(work.peek(), sessionId)
       // Also by way of no session.

@@ -7,6 +7,7 @@ import { CHANGED_ELSEWHERE } from '../../recording/drafted-state.ts'
 import { createMessages, type Message, type Say } from '../../recording/messages.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { isSessionGone } from './attendance/sessions.ts'
 import type { Channel } from './channel.ts'
 import type { Member } from './opening/teams.ts'
 import { type Stopwatch, timedEvent } from './scores/race.ts'
@@ -16,6 +17,7 @@ import type { TeamWork } from './work/state.ts'
 
 const REFUSAL_MS = 2400
 const AS_SENT_MS = 6000
+const SESSION_GONE = '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新，或在上方改选课次'
 
 export interface DeskDeps {
   env: Env
@@ -33,7 +35,7 @@ export interface Desk extends DeskDeps {
   /** When the page was last looked at. */
   seen: Signal<number>
   /** The day then, as the channel counts it. */
-  today: Signal<string>
+  today: ReadonlySignal<string>
   /** A tap has found work that keeps the page on its day, since the page was last shown or has sent. */
   held: Signal<boolean>
   submitting: Signal<boolean>
@@ -41,8 +43,10 @@ export interface Desk extends DeskDeps {
   timedEvent(): string | undefined
   /** Whose leave is being entered. */
   leaveOf: Signal<Member | undefined>
-  /** What was found on opening. It stands until the work is sent, or the teacher turns to other work. */
-  notice: Signal<string>
+  /** What was found about the work. It stands until that is sent, or the teacher turns to other work. */
+  found: Signal<string>
+  /** The same, or that the session is gone. */
+  notice: ReadonlySignal<string>
   message: ReadonlySignal<Message | undefined>
   say: Say
   /** Takes away what was said. */
@@ -60,11 +64,11 @@ export interface Desk extends DeskDeps {
   showBlocked(text: string): void
 }
 
-export const dayNow = ({ env, channel }: Pick<DeskDeps, 'env' | 'channel'>): string =>
-  channel.byHalfDay ? cloudDay(env.clock.now()) : localDate(env.clock)
-
 export function createDesk(deps: DeskDeps, first: Sheet): Desk {
   const sheet = signal(first)
+  const work = computed(() => sheet.value.work.value)
+  const seen = signal(deps.env.clock.now())
+  const found = signal(first.notice || deps.channel.notice)
   const submitting = signal(false)
   const { message, say, hush } = createMessages(deps.env.clock)
   const showBlocked = (text: string) => say('bad', text, { ms: REFUSAL_MS })
@@ -78,14 +82,17 @@ export function createDesk(deps: DeskDeps, first: Sheet): Desk {
   return {
     ...deps,
     sheet,
-    work: computed(() => sheet.value.work.value),
-    seen: signal(deps.env.clock.now()),
-    today: signal(dayNow(deps)),
+    work,
+    seen,
+    today: computed(() =>
+      deps.channel.byHalfDay ? cloudDay(seen.value) : localDate({ now: () => seen.value }),
+    ),
     held: signal(false),
     submitting,
     timedEvent: () => timedEvent(deps, sheet.peek()),
     leaveOf: signal(),
-    notice: signal(first.notice || deps.channel.notice),
+    found,
+    notice: computed(() => found.value || (isSessionGone(sheet.value.team, work.value) ? SESSION_GONE : '')),
     message,
     say,
     hush,

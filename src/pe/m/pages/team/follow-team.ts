@@ -4,7 +4,6 @@ import { sameData } from '../../../../kit/text/canonical-text.ts'
 import { isSessionGone } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import type { Team } from './opening/teams.ts'
-import { SESSION_GONE } from './work/arrival.ts'
 
 const TOLD_MS = 6000
 
@@ -17,7 +16,7 @@ interface Upkeep {
 
 /** Takes up in place what the computer changes of the shown team, between two submissions. The work stays. */
 export function followTeam(desk: Desk, { isBusy, look }: Upkeep): void {
-  const { channel, sheet, work, notice } = desk
+  const { channel, sheet, work } = desk
 
   const takeUp = (team: Team) => {
     const { task, team: before } = sheet.peek()
@@ -28,10 +27,10 @@ export function followTeam(desk: Desk, { isBusy, look }: Upkeep): void {
     const isKept = isSessionGone(team, work.peek()) && isBusy()
     sheet.value = { ...sheet.peek(), team, ...(isKept && { opened: work.peek() }) }
     look()
-    const isGone = isSessionGone(team, work.peek())
-    if (news || isGone || notice.peek() === SESSION_GONE) notice.value = news || (isGone ? SESSION_GONE : '')
-    // The notice stands at the top, and results may just have left the list under the thumb.
-    if (news) desk.say('warn', news, { ms: TOLD_MS })
+    if (!news) return
+    desk.found.value = news
+    // That stands at the top, and results may just have left the list under the thumb.
+    desk.say('warn', '队员名单有变化，请看上方说明', { ms: TOLD_MS })
   }
 
   effect(() => {

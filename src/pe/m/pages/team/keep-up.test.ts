@@ -4,7 +4,6 @@ import { fieldsOf, mapsIn } from '../../../../kit/plain-data.ts'
 import { cloudDay } from '../../../../kit/time/cloud-days.ts'
 import { pairedPhone } from '../../recording/testing/open-recording.ts'
 import { elsewhereLine } from './attendance/context-line.ts'
-import { dayNow } from './desk.ts'
 import { coach, openTeam } from './testing/open-team.ts'
 
 const HOUR_MS = 3_600_000
@@ -59,7 +58,7 @@ describe.each(['computer', 'cloud'] as const)('over one night, by %s', (name) =>
     return {
       ...way,
       ...page,
-      today: () => dayNow(session),
+      today: () => session.today.value,
       ids: (...at: number[]) => at.map((one) => member(one).member_id),
       mark: (at: number) => session.marking.toggleAttend(member(at)),
       clear: (at: number) => way.world.run(session.marking.statusMenu(member(at))),

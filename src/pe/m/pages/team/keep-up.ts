@@ -1,7 +1,8 @@
+import { computed } from '@preact/signals'
 import { onReturn } from '../../recording/on-return.ts'
 import { contextLine, elsewhereLine } from './attendance/context-line.ts'
 import { goesOn, isSessionGone, standingAt } from './attendance/sessions.ts'
-import { type Desk, dayNow } from './desk.ts'
+import type { Desk } from './desk.ts'
 import { followTeam } from './follow-team.ts'
 import { openSheet } from './work/open-sheet.ts'
 import { hasInput, hasWork, type TeamWork } from './work/state.ts'
@@ -56,11 +57,7 @@ export function keepUpWithTime(desk: Desk): Desk {
   }
   const look = () => {
     if (!desk.ready()) return false
-    const [day, line] = [today.peek(), elsewhereLine(desk)]
     desk.seen.value = env.clock.now()
-    today.value = dayNow(desk)
-    // What was said earlier would hide for which day and session the page stands.
-    if (day !== today.peek() || line !== elsewhereLine(desk)) desk.hush()
     // A correction empties a list before it fills it again, for the same day. Not in the cloud, which asks the teacher
     // to clear the marks of an earlier day before going on.
     held.value = isBusy() || (held.peek() && !channel.byHalfDay)
@@ -68,6 +65,8 @@ export function keepUpWithTime(desk: Desk): Desk {
     return true
   }
 
+  // What was said earlier would hide for which day and session the page stands.
+  computed(() => today.value + elsewhereLine(desk)).subscribe(desk.hush)
   followTeam(desk, { isBusy, look })
   onReturn(env.page, life, () => {
     held.value = false

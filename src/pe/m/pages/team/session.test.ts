@@ -145,6 +145,7 @@ test('a page left open turns to the day and session that are on, but for what wa
   expect(await comeBack('2026-09-09T16:30')).toEqual(early)
   expect(await comeBack('2026-09-09T17:01')).toEqual(late)
   session.choices.chooseSession(early[1] ?? '')
+  expect(session.message.value).toBeUndefined()
   expect(await comeBack('2026-09-09T18:00')).toEqual(early)
   expect(await comeBack('2026-09-10T08:00')).toEqual(['2026-09-10', ''])
   session.choices.chooseDate('2026-09-09')

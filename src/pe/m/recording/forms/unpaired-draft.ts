@@ -4,6 +4,7 @@ import { ownerOfFormScope } from '../../hub/account/owner-scope.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { classChoices } from '../class/choices.ts'
 import type { DraftForm } from '../drafted-state.ts'
 
 /** Where the same teacher's drafts lie while the phone has no computer. */
@@ -15,18 +16,15 @@ export const unpairedScope = (scope: string): string => JSON.stringify([ownerOfF
  */
 export function unpairedNames(
   hub: Pick<MHub, 'localRoster'>,
-  { students = [], classes = [] }: HubConfig,
+  config: HubConfig,
   className: string,
 ): string[] {
-  const key = normClass(className)
+  const taken = classChoices(config).map(({ name }) => name)
   const alike = hub
     .localRoster()
     .map((row) => scalarText(row.className))
-    .filter((name) => key !== '' && name !== className && normClass(name) === key)
-  const isTaken = (name: string) =>
-    classes.some((row) => (scalarText(row.name) || scalarText(row.className)) === name) ||
-    students.some((student) => scalarText(student.className) === name)
-  return [className, ...[...new Set(alike)].filter((name) => !isTaken(name))]
+    .filter((name) => normClass(name) === normClass(className) && !taken.includes(name))
+  return [...new Set([className, ...alike])]
 }
 
 /**

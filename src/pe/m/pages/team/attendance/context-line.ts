@@ -2,11 +2,10 @@ import type { Desk } from '../desk.ts'
 import { hasInput } from '../work/state.ts'
 import { halfDayLabel, sessionsForDate, standingAt } from './sessions.ts'
 
-type Shown = Pick<Desk, 'channel' | 'sheet' | 'work' | 'today'>
-type Kept = Shown & Pick<Desk, 'seen' | 'held' | 'timedEvent'>
+type Standing = Pick<Desk, 'channel' | 'sheet' | 'work' | 'today' | 'seen' | 'held' | 'timedEvent'>
 
 /** The day and the session that the shown tab records for. */
-export function contextLine({ channel, sheet, work, today }: Shown): string {
+export function contextLine({ channel, sheet, work, today }: Standing): string {
   const { tab, date, sessionId, attDay, attSession } = work.value
   if (channel.byHalfDay) {
     if (tab === 'record') return `${today.value} · 按记录时间登记`
@@ -19,7 +18,7 @@ export function contextLine({ channel, sheet, work, today }: Shown): string {
 }
 
 /** Says where the thumb is that the page records for an earlier day, or for another session than is on; else empty. */
-export function elsewhereLine(desk: Kept): string {
+export function elsewhereLine(desk: Standing): string {
   const { task } = desk.sheet.value
   if (task) return ''
   const isBusy = hasInput(desk.work.value) || desk.timedEvent() !== undefined
@@ -30,14 +29,14 @@ export function elsewhereLine(desk: Kept): string {
 }
 
 /** The day that somebody has chosen, or that work keeps. Without either the next tap turns the page. */
-function earlierDay({ sheet, work, today, held }: Kept, isBusy: boolean): string {
+function earlierDay({ sheet, work, today, held }: Standing, isBusy: boolean): string {
   const { date } = work.value
   const { opened, date: asked } = sheet.value
   const stays = date !== opened.date || date === asked || isBusy || held.value
   return stays && date < today.value ? date : ''
 }
 
-function sessionNotOn({ channel, sheet, work, today, seen }: Kept): string {
+function sessionNotOn({ channel, sheet, work, today, seen }: Standing): string {
   const { tab, attDay } = work.value
   // The cloud takes results as they come, and marks of an earlier day have a line of their own.
   if (channel.byHalfDay && (tab === 'record' || (attDay && attDay !== today.value))) return ''

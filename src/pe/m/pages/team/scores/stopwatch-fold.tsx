@@ -6,8 +6,7 @@ import type { TeamSession } from '../session.ts'
 import { leftRaceNote } from './left-race.tsx'
 import { eventLabel } from './values.ts'
 
-const NOTE = '停表后取用成绩，再核对项目和运动员。'
-const LAPS_NOTE = '一次计时只登记一人，计次不登记。'
+const NOTE = '停表后取用成绩，再核对项目和运动员。一次计时只登记一人，计次不登记。'
 
 /** The phone's stopwatch for the shown event. Its host stays the same element, and keeps its 3-D dial. */
 export function StopwatchFold({ session }: { session: TeamSession }) {
@@ -44,7 +43,7 @@ export function StopwatchFold({ session }: { session: TeamSession }) {
         <Icon name="expand_more" />
       </summary>
       <div class="m-block">
-        <p class="m-muted">{isLeftOver ? leftRaceNote(session) : NOTE + LAPS_NOTE}</p>
+        <p class="m-muted">{isLeftOver ? leftRaceNote(session) : NOTE}</p>
         <div ref={host} />
         <Button look="small ghost" onPress={times.takeLast}>
           取用最近一次计时

@@ -20,7 +20,7 @@ export function createSending(desk: Desk) {
     submitting.value = true
     try {
       const { tone, text } = await send()
-      desk.notice.value = ''
+      desk.found.value = ''
       desk.held.value = false
       say(tone, text, { ms: SUCCESS_MS })
     } catch (error) {

@@ -1,6 +1,6 @@
 import { localDate } from '../../../../../kit/time/local-date.ts'
 import { isDate } from '../../../shell/schedule/times.ts'
-import { defaultSessionId, isSessionGone } from '../attendance/sessions.ts'
+import { defaultSessionId } from '../attendance/sessions.ts'
 import type { Channel } from '../channel.ts'
 import { type Place, taskSession } from '../opening/place.ts'
 import { eventLabel } from '../scores/values.ts'
@@ -13,8 +13,6 @@ import {
   type TeamWork,
   withdrawnEvents,
 } from './state.ts'
-
-export const SESSION_GONE = '原训练课次已取消或删除，草稿已保留；请在电脑端恢复课次后刷新，或在上方改选课次'
 
 export interface Circumstances {
   now: number
@@ -43,9 +41,6 @@ export function arrive(
   const date = channel.byHalfDay ? today : work.date || today
   const sessionId = kept || channel.byHalfDay ? work.sessionId : defaultSessionId(place.team, date, now)
   const opened = { ...work, date, sessionId, event: firstEvent(work, circumstances) }
-  if (isSessionGone(place.team, opened)) {
-    return { work: opened, notice: SESSION_GONE }
-  }
   const withdrawn = withdrawnEvents(opened, channel.events).map(eventLabel).join('、')
   if (withdrawn) {
     return { work: opened, notice: `${withdrawn}暂不能提交，已录的成绩仍在本机；可在项目里选它核对或撤销` }
