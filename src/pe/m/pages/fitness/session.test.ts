@@ -18,7 +18,7 @@ const SPRINT = 'c=五年级3班&cid=c503&b=fit-school&p=run_50m_s'
 const PLAIN = 'c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 
-async function openFitness({ phone, run }: World, query = ROPE) {
+async function openFitness({ phone, run }: World, query = ROPE, timed: OpenTiming | null = null) {
   const address = `https://localhost/pe/m/fitness.html?${query}`
   const tab = phone.openTab({ address })
   const { env } = tab
@@ -29,7 +29,7 @@ async function openFitness({ phone, run }: World, query = ROPE) {
   if (opened.state !== 'open' || !firstProject) throw new Error(opened.state)
   hub.sheet = async (_, actions) => actions.at(-1)?.k
   const drafts = createFormDrafts(env, hub)
-  const openTiming = signal<OpenTiming | null>(null)
+  const openTiming = signal(timed)
   const session = createSession({ env, hub, drafts, life, test: opened.test, firstProject, openTiming })
   hub.mountChrome()
   const item = session.item.value
@@ -47,8 +47,9 @@ async function openFitness({ phone, run }: World, query = ROPE) {
     session,
     pupil,
     said: () => session.desk.message.value?.text,
-    pause: () => {
+    pause() {
       openTiming.value = { ...origin, running: false } as OpenTiming
+      return openTiming.value
     },
     async enter(at: number, text: string, retest = false) {
       await item.entry.pick(pupil(at), retest)
@@ -609,4 +610,23 @@ test('left open over night, the page follows the day unless work holds it', asyn
   await world.run(wait(10))
   const { round, sheet: todaySheet } = session.item.value
   expect([todaySheet.batch.id, round.begin()]).toEqual(['m-2027-03-07', todaySheet.work.value.timedRoundId])
+})
+
+test('a race that was left paused over night is ended and handed in where it began', async () => {
+  const world = await pairedPhone()
+  const before = await openFitness(world, PLAIN)
+  const { id } = before.sheet.batch
+  const paused = before.pause()
+  before.tab.close()
+  await world.phone.clock.advance(DAY_MS)
+  const { session, lap, finishOrder, pupil, commits, wait } = await openFitness(
+    world,
+    `${PLAIN}&b=${id}`,
+    paused,
+  )
+  expect(session.desk.timing.value).toBe(paused)
+  lap(8000)
+  finishOrder.adapter.assign(0, pupil(0).key)
+  await world.run(commits.submit().then(() => wait(12)))
+  expect(sent(world)).toEqual(['01 8'])
 })

@@ -70,19 +70,21 @@ export function createSession(deps: SessionDeps): FitnessSession {
   const query = env.page.address().searchParams
   const voice = createVoice(env, { hub, life })
   const shelf = openShelf(env, drafts, formScope)
+  const timingIn = (batchId: string) => {
+    const open = ownTiming(openTiming.value)
+    return open && fitnessTimerMatches({ env, formScope }, test, batchId, open) ? open : undefined
+  }
   const batches = openBatchChoice(test, {
     env,
     hub,
     drafts,
     asked: () => env.page.address().searchParams.get('b') ?? '',
     unfinished: () => unfinishedBatches(shelf, test),
+    isTimed: (batchId) => timingIn(batchId) !== undefined,
   })
 
   const batch = signal(batches.open())
-  const timing = computed(() => {
-    const open = ownTiming(openTiming.value)
-    return open && fitnessTimerMatches({ env, formScope }, test, batch.value.id, open) ? open : undefined
-  })
+  const timing = computed(() => timingIn(batch.value.id))
   const wanted = timing.value ? timedItem(timing.value) : query.get('p')
   const project = signal(test.projects.find(({ k }) => k === wanted) ?? deps.firstProject)
 

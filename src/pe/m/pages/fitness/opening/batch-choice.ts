@@ -4,7 +4,7 @@ import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { type Batch, type BatchOffer, chooseBatch, computerBatches, isDayBatch } from './batches.ts'
-import { type KnownTests, readTests, storedTests, testFor, withTest } from './known-tests.ts'
+import { type KnownTest, readTests, storedTests, testFor, withTest } from './known-tests.ts'
 import type { FitnessTest } from './open-test.ts'
 import { resolveBatch } from './tasks.ts'
 
@@ -25,6 +25,8 @@ interface Deps {
   asked(): string
   /** Day batches of which the class still has results in a draft. */
   unfinished(): readonly string[]
+  /** The class's open timing was started in this batch. */
+  isTimed(batchId: string): boolean
 }
 
 const KIND = 'fitness-exam'
@@ -32,7 +34,7 @@ const LONGEST_REST_MS = 14 * DAY_MS
 
 export function openBatchChoice(
   { config, task, roster }: FitnessTest,
-  { env, hub, drafts, asked, unfinished }: Deps,
+  { env, hub, drafts, asked, unfinished, isTimed }: Deps,
 ): BatchChoice {
   const offers = signal<readonly BatchOffer[]>([])
   if (task) {
@@ -43,45 +45,36 @@ export function openBatchChoice(
     return { offers, open: (kept) => kept ?? own(), remember: () => undefined }
   }
 
-  const days = () => ({
-    today: hub.localDate(),
-    earliest: hub.localDate(env.clock.now() - LONGEST_REST_MS),
-  })
   // Read anew each time: another tab may have gone on with another class.
   const known = () => readTests(config.__local ? undefined : drafts.read(KIND, 'current'))
-  function keep(before: KnownTests, next: KnownTests): void {
-    if (config.__local || JSON.stringify(next) === JSON.stringify(before)) return
+  function keep(change: (tests: readonly KnownTest[]) => readonly KnownTest[]): void {
+    if (config.__local) return
     try {
-      drafts.write(KIND, 'current', storedTests(next))
+      const before = known()
+      const next = change(before)
+      if (JSON.stringify(next) !== JSON.stringify(before)) drafts.write(KIND, 'current', storedTests(next))
     } catch {
       // The next page then opens with the batch before.
     }
   }
 
-  /** The computer has these by now: should they go from there, the phone does not make them again. */
-  function noteBooked(before: KnownTests): void {
-    const listed = new Set(computerBatches(config).map(({ id }) => id))
-    const tests = before.tests.map((test) =>
-      listed.has(test.id) ? { ...test, temporaryPending: false } : test,
-    )
-    keep(before, { ...before, tests })
-  }
-
   return {
     offers,
     open(kept) {
-      const own = kept && isDayBatch(kept.id) ? [...unfinished(), kept.id] : unfinished()
-      const before = known()
-      const remembered = testFor(before, roster.key, days())
-      const sources = { config, today: hub.localDate(), remembered, unfinished: own }
-      const chosen = chooseBatch(sources, kept?.id ?? asked())
+      const listed = new Set(computerBatches(config).map(({ id }) => id))
+      // Should the computer lose one that it has by now, the phone does not make it again.
+      keep((tests) =>
+        tests.map((test) => (listed.has(test.id) ? { ...test, temporaryPending: false } : test)),
+      )
+      const remembered = testFor(known(), roster.key, hub.localDate(env.clock.now() - LONGEST_REST_MS))
+      const wanted = kept?.id ?? asked()
+      const own = isDayBatch(wanted) && isTimed(wanted) ? [...unfinished(), wanted] : unfinished()
+      const chosen = chooseBatch({ config, today: hub.localDate(), remembered, unfinished: own }, wanted)
       offers.value = chosen.offers
-      noteBooked(before)
       return kept ?? chosen.batch
     },
     remember(batch) {
-      const before = known()
-      if (!batch.unavailable) keep(before, withTest(before, roster.key, batch, days()))
+      if (!batch.unavailable) keep((tests) => withTest(tests, roster.key, batch, hub.localDate()))
     },
   }
 }

@@ -1,70 +1,57 @@
-import { fieldsOf, mapsIn, scalarText } from '../../../../../kit/plain-data.ts'
+import { entryOf, type Fields, fieldsOf, mapsIn, scalarText } from '../../../../../kit/plain-data.ts'
 import type { Batch, RememberedBatch } from './batches.ts'
 
-/** The tests that this phone has worked in, and which of them each class was in last. */
-export interface KnownTests {
-  /** The phone's last one first. */
-  tests: readonly (RememberedBatch & { since: string })[]
-  classes: readonly { key: string; id: string; day: string }[]
-}
-
-interface Days {
-  today: string
-  /** A class that was last tested before it is not expected to go on. */
-  earliest: string
+/** A test that this phone has worked in. Where there are several, its last one comes first. */
+export interface KnownTest extends RememberedBatch {
+  /** The phone's first day in it. */
+  since: string
+  /** The classes that have gone on in no other, each with its last day here. */
+  classes: Fields
 }
 
 /** More than are ever gone back to. */
 const KEPT = 30
 
-/** The test that a class goes on with: its own last one, unless the phone has begun a new one on a later day. */
+/**
+ * The test that a class goes on with: its own last one, unless the phone has begun another on a later day. A class
+ * that was last tested before the `earliest` day is not expected to go on.
+ */
 export function testFor(
-  { tests, classes }: KnownTests,
+  tests: readonly KnownTest[],
   classKey: string,
-  { earliest }: Days,
-): RememberedBatch | undefined {
-  const own = classes.find(({ key, day }) => key === classKey && day >= earliest)
-  const next = own && tests.find(({ since }) => since > own.day)
-  return next ?? tests.find(({ id }) => id === own?.id) ?? tests[0]
+  earliest: string,
+): KnownTest | undefined {
+  const lastDay = ({ classes }: KnownTest) => scalarText(entryOf(classes, classKey))
+  const own = tests.find((test) => lastDay(test) >= earliest)
+  const next = own && tests.find(({ since }) => since > lastDay(own))
+  return next ?? own ?? tests[0]
 }
 
 export function withTest(
-  { tests, classes }: KnownTests,
+  tests: readonly KnownTest[],
   classKey: string,
   { id, isNew }: Batch,
-  { today, earliest }: Days,
-): KnownTests {
-  const others = classes.filter(({ key, day }) => key !== classKey && day >= earliest)
-  const since = tests.find((test) => test.id === id)?.since ?? today
-  // One that was chosen by mistake leaves no trace.
-  const earlier = tests.filter(
-    (test) => test.id !== id && (test.since < today || others.some((other) => other.id === test.id)),
-  )
-  return {
-    tests: [{ id, temporaryPending: isNew, since }, ...earlier].slice(0, KEPT),
-    classes: [{ key: classKey, id, day: today }, ...others],
-  }
+  today: string,
+): KnownTest[] {
+  const { since, classes } = tests.find((test) => test.id === id) ?? { since: today, classes: {} }
+  const earlier = tests
+    .filter((test) => test.id !== id)
+    .map(({ classes: { [classKey]: _, ...others }, ...test }) => ({ ...test, classes: others }))
+    // One that was chosen by mistake leaves no trace.
+    .filter((test) => test.since < today || Object.keys(test.classes).length > 0)
+  const last = { id, temporaryPending: isNew, since, classes: { ...classes, [classKey]: today } }
+  return [last, ...earlier].slice(0, KEPT)
 }
 
 /** Earlier versions kept the phone's last test alone. */
-export function readTests(stored: unknown): KnownTests {
-  const { earlier, classes } = fieldsOf(stored)
-  return {
-    tests: [fieldsOf(stored), ...mapsIn(earlier)].flatMap(({ id, temporaryPending, since }) =>
-      id
-        ? [{ id: scalarText(id), temporaryPending: temporaryPending === true, since: scalarText(since) }]
-        : [],
-    ),
-    classes: mapsIn(classes).map(({ key, id, day }) => ({
-      key: scalarText(key),
+export const readTests = (stored: unknown): KnownTest[] =>
+  [fieldsOf(stored), ...mapsIn(fieldsOf(stored)['earlier'])]
+    .map(({ id, temporaryPending, since, classes }) => ({
       id: scalarText(id),
-      day: scalarText(day),
-    })),
-  }
-}
+      temporaryPending: temporaryPending === true,
+      since: scalarText(since),
+      classes: fieldsOf(classes),
+    }))
+    .filter(({ id }) => id)
 
-export const storedTests = ({ tests: [last, ...earlier], classes }: KnownTests): object => ({
-  ...last,
-  earlier,
-  classes,
-})
+export const storedTests = ([last, ...earlier]: readonly KnownTest[]): object => ({ ...last, earlier })

@@ -125,13 +125,13 @@ test.each([
   ["the phone's last, two weeks later", '1 a trial, 1 b school, 8 a trial, 16 c trial', 'trial'],
   ["the phone's last, if new here", '1 a school, 2 c trial', 'trial'],
 ])('a class goes on in %s', (_, uses, expected) => {
-  const daysOf = (day: number) => ({ today: `day ${day + 50}`, earliest: `day ${day + 36}` })
   let [known, day] = [readTests(null), 0]
   for (const [date, classKey = '', id = ''] of uses.split(', ').map((use) => use.split(' '))) {
-    day = Number(date)
-    known = withTest(readTests(storedTests(known)), classKey, { id, isNew: false, round: '' }, daysOf(day))
+    day = Number(date) + 50
+    const test = { id, isNew: false, round: '' }
+    known = withTest(readTests(storedTests(known)), classKey, test, `day ${day}`)
   }
-  expect(testFor(known, 'b', daysOf(day))?.id).toBe(expected)
+  expect(testFor(known, 'b', `day ${day - 14}`)?.id).toBe(expected)
 })
 
 test.each([
