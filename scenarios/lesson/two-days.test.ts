@@ -157,7 +157,11 @@ test('two school days on one phone: every record stands once, under its own less
   await goHome()
   await enter(seventhGrade, 2)
   await callRoll('杨志远')
+  await see(`${secondDay} 有一次点名没提交`)
+  await tap('不要了')
   await see(`${firstDay} 有一节课的点名没提交`)
+  // The second of two quick taps was meant for the first notice.
+  await phone.page.waitForTimeout(1000)
   await tap('补交到那一天')
   await see(`${firstDay} 的点名`)
   await tap(/^提交点名/)

@@ -6,6 +6,8 @@ import { type QuickRosterEntry, uidOf } from './roster.ts'
 export interface Called extends QuickRosterEntry {
   /** As the roster has the student. */
   entry: QuickRosterEntry
+  /** With its figure, star or bracket, which has no sound: 李静， would sound like 李静2. */
+  isMarked: boolean
 }
 
 /** What the students of a roster may be called. */
@@ -22,6 +24,7 @@ export interface KnownNames {
 const DOTS = /[·•・．.]/g
 /** 古丽娜尔·阿不都 is called 古丽娜尔, and 李静（转） or 李静2 is called 李静. */
 const BEHIND_THE_CORE = /[·•・．.(（[【*＊\dA-Za-z].*/
+const MARK = /[(（[【*＊\dA-Za-z]/
 const EVERYWHERE = new Set(FAMILY_NAMES)
 
 export function knownNames(roster: readonly QuickRosterEntry[] | undefined): KnownNames {
@@ -32,7 +35,7 @@ export function knownNames(roster: readonly QuickRosterEntry[] | undefined): Kno
   for (const entry of mapsIn(roster)) {
     const names = namesOf(entry)
     for (const name of names) {
-      const one = { student_uid: uidOf(entry), name, entry }
+      const one = { student_uid: uidOf(entry), name, entry, isMarked: MARK.test(name) }
       called.push(one)
       addTo(byLength, name.length, one)
     }

@@ -1,22 +1,24 @@
 import { trimmed } from '../../kit/plain-data.ts'
+import { dayOf, timeOrNow } from '../points/days.ts'
 import { namesOf } from './called.ts'
 import type { ClassPointsAction, ConfirmCard, QuickAction, QuickCommand, StudentAction } from './command.ts'
 import type { QuickRosterEntry } from './roster.ts'
 import { projectIn, reasonIn } from './sentences.ts'
 
-/** The action with the card that says what it will do. */
-export function commandOf(action: QuickAction): QuickCommand {
-  return { ...action, confirm: confirmOf(action) }
+/** The action with the card that says what it will do; `today` where it was said earlier. */
+export function commandOf(action: QuickAction, today?: string): QuickCommand {
+  return { ...action, confirm: confirmOf(action, today) }
 }
 
 /** A parked command with the student whom the teacher picked. Its dates stay those of the day it was said. */
 export function attachStudent(
   cmd: QuickCommand | null | undefined,
   student: QuickRosterEntry | null | undefined,
+  now?: Date | number,
 ): { ok: true; cmd: QuickCommand } | { ok: false; error: string } {
   if (!cmd || !student) return { ok: false, error: '缺少学生' }
   const completed = { ...withDetail(cmd, student), student: { status: 'ok', student } as const }
-  return { ok: true, cmd: commandOf(completed) }
+  return { ok: true, cmd: commandOf(completed, dayOf(timeOrNow(now))) }
 }
 
 /** What points or progress were for can be told from the name only once it is known whose that is. */
@@ -31,7 +33,9 @@ function withDetail(cmd: QuickCommand, student: QuickRosterEntry): QuickCommand 
     : { ...cmd, project: cmd.project || projectIn(words) }
 }
 
-function confirmOf(action: QuickAction): ConfirmCard {
+function confirmOf(action: QuickAction, today?: string): ConfirmCard {
+  const saidOn = 'date' in action ? action.date : undefined
+  const earlierDay = today && saidOn !== today ? saidOn : undefined
   switch (action.type) {
     case 'leave':
       return studentCard('登记请假', action, [
@@ -39,8 +43,8 @@ function confirmOf(action: QuickAction): ConfirmCard {
         `提交：只登记该学生请假，其他学生不变；返校日期 ${action.endDate}`,
       ])
     case 'attendance':
-      return studentCard('记今日状态', action, [
-        `动作：今天「${action.status}」${action.reason ? `（${action.reason}）` : ''}`,
+      return studentCard(earlierDay ? '记当日状态' : '记今日状态', action, [
+        `动作：${earlierDay ?? '今天'}「${action.status}」${action.reason ? `（${action.reason}）` : ''}`,
         `提交：只登记该学生为「${action.status}」，其他学生不变`,
       ])
     case 'behavior':
@@ -55,8 +59,8 @@ function confirmOf(action: QuickAction): ConfirmCard {
       ])
     case 'peadapt':
       return studentCard('见习/不适', action, [
-        `动作：今天见习/不适（${action.word}）`,
-        '通道：当天请假回流 → 今日关注可见',
+        `动作：${earlierDay ? `${earlierDay} ` : '今天'}见习/不适（${action.word}）`,
+        `通道：当天请假回流${earlierDay ? '' : ' → 今日关注可见'}`,
       ])
     case 'classpoints':
       return classCard(action)

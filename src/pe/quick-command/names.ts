@@ -64,11 +64,19 @@ function bestHits(
       .filter(({ name }) => name === token)
       .map(({ entry }) => ({ student: entry, score: SAME_CHARACTERS }))
   }
+  const isOnlyHeard = ({ student, score }: { student: Called; score: number }) =>
+    score === SAME_SOUND && student.isMarked && asWritten(student.name) !== asWritten(token)
   const hits = mapsIn(matcher(token, called)?.hits)
-    .flatMap(({ student, score }) => (student ? [{ student: student.entry, score: Number(score) }] : []))
-    .filter(({ score }) => score >= weakest)
+    .flatMap(({ student, score }) => (student ? [{ student, score: Number(score) }] : []))
+    .filter((hit) => hit.score >= weakest && !isOnlyHeard(hit))
+    .map(({ student, score }) => ({ student: student.entry, score }))
   const top = Math.max(...hits.map(({ score }) => score))
   return hits.filter(({ score }) => score === top)
+}
+
+/** Keyboards differ in the width of brackets and figures. */
+function asWritten(name: string): string {
+  return name.normalize('NFKC').toLowerCase()
 }
 
 /** Whoever was found under two names is still one. */

@@ -213,6 +213,15 @@ test.each([
   ])
 })
 
+/** Nothing for a sentence that is not understood. */
+function meantBy(sentence: string, said: QuickContext): string | undefined {
+  const result = parse(sentence, said)
+  const slot = result.ok && 'student' in result.cmd ? result.cmd.student : undefined
+  const meant =
+    slot?.status === 'ok' ? [slot.student] : 'pending' in result ? result.pending.candidates : undefined
+  return meant?.map(({ name }) => name).join(' ')
+}
+
 /** As class lists write them. */
 const listed = [
   ...['刘  佳', '刘佳怡', '李　明', '李明轩', '古丽娜尔·阿不都', '帕提古丽', '李静', '李静（转）', '王浩宇1'],
@@ -244,11 +253,24 @@ test.each([
   ['小胖把跳绳借给刘佳加1分', ''],
   ['把器材收拾好了，给刘佳加2分', '刘  佳'],
 ])('in a list with names of all kinds %s means: %s', (sentence, names) => {
-  const result = parse(sentence, { ...context, students: listed, classes })
-  const slot = result.ok && 'student' in result.cmd ? result.cmd.student : undefined
-  const meant =
-    slot?.status === 'ok' ? [slot.student] : 'pending' in result ? result.pending.candidates : undefined
-  expect(meant?.map(({ name }) => name).join(' ')).toBe(names)
+  expect(meantBy(sentence, { ...context, students: listed, classes })).toBe(names)
+})
+
+test.each([
+  ['李静，加2分', ''],
+  ['李静，迟到', '李静 李静2'],
+  ['李静2，加2分', '李静2'],
+  ['李静２没来', '李静2'],
+  ['叶嘉怡又没来', '叶嘉怡'],
+  ['叶佳怡又没来', '叶佳怡*'],
+  ['叶佳怡*又没来', '叶佳怡*'],
+  ['赵敏啊迟到', '赵敏A 赵敏B'],
+  ['赵敏b迟到', '赵敏B'],
+])('beside names that a mark tells apart %s means: %s', (sentence, names) => {
+  const roster = '李静 李静2 叶嘉怡 叶佳怡* 赵敏A 赵敏B'
+    .split(' ')
+    .map((name) => ({ student_uid: name, name }))
+  expect(meantBy(sentence, { ...context, students: roster })).toBe(names)
 })
 
 test('a name that is written apart is told from the words behind it', () => {

@@ -58,6 +58,12 @@ test.each([
   })
 })
 
+test('who was away or unwell was so on the day on which it was said', () => {
+  const tomorrow = { now: new Date(2026, 8, 15) }
+  const dates = ['张三没来', '张三迟到', '张三病假', '张三发烧'].map((said) => payloadOf(said, tomorrow))
+  expect(dates).toMatchObject(dates.map(() => ({ date: '2026-09-14' })))
+})
+
 test.each([
   [15, '2026-09-15'],
   [16, '2026-09-14'],

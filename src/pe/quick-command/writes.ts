@@ -55,7 +55,6 @@ interface Mark {
   list: 'present' | 'absent' | 'late' | 'leave'
   reason?: string
   returnDate?: string
-  date?: string
 }
 
 type Award = Pick<PointsRow, 'rule_id' | 'rule_name' | 'delta'>
@@ -99,27 +98,31 @@ function studentWrite(cmd: StudentAction, execution: Execution): QuickWrite | un
     case 'growth':
       return give({ rule_id: 'voice-growth', rule_name: `${cmd.dir}·${cmd.project}`, delta: 0 })
     case 'leave':
-      return rollCallWrite(student, leaveMark(cmd, dayOf(execution.now)), execution)
+      return rollCallWrite(student, leaveDate(cmd, dayOf(execution.now)), leaveMark(cmd), execution)
+    // Who was late or unwell was so on the day on which it was said, whenever that is confirmed.
     case 'attendance':
-      return rollCallWrite(student, attendanceMark(cmd), execution)
-    case 'peadapt':
-      return rollCallWrite(student, { list: 'leave', reason: `${cmd.word}（语音记录·见习/不适）` }, execution)
+      return rollCallWrite(student, cmd.date, attendanceMark(cmd), execution)
+    case 'peadapt': {
+      const reason = `${cmd.word}（语音记录·见习/不适）`
+      return rollCallWrite(student, cmd.date, { list: 'leave', reason }, execution)
+    }
     default:
       return undefined
   }
 }
 
+type About<Type> = Extract<StudentAction, { type: Type }>
+
 /** A leave that stayed parked beyond its last day keeps the day it was said, or it would begin after its end. */
-function leaveMark({ days, date, endDate }: Extract<StudentAction, { type: 'leave' }>, today: string): Mark {
-  return {
-    list: 'leave',
-    reason: `请假${days}天（语音记录）`,
-    returnDate: endDate,
-    date: today > endDate ? date : today,
-  }
+function leaveDate({ date, endDate }: About<'leave'>, today: string): string {
+  return today > endDate ? date : today
 }
 
-function attendanceMark({ status, reason }: Extract<StudentAction, { type: 'attendance' }>): Mark {
+function leaveMark({ days, endDate }: About<'leave'>): Mark {
+  return { list: 'leave', reason: `请假${days}天（语音记录）`, returnDate: endDate }
+}
+
+function attendanceMark({ status, reason }: About<'attendance'>): Mark {
   switch (status) {
     case '到':
       return { list: 'present' }
@@ -132,10 +135,15 @@ function attendanceMark({ status, reason }: Extract<StudentAction, { type: 'atte
   }
 }
 
-function rollCallWrite(student: QuickRosterEntry, mark: Mark, execution: Execution): QuickWrite {
+function rollCallWrite(
+  student: QuickRosterEntry,
+  date: string,
+  mark: Mark,
+  execution: Execution,
+): QuickWrite {
   const className = classNameOf(student, execution)
   const payload: IndividualRollCall = {
-    date: mark.date ?? dayOf(execution.now),
+    date,
     className,
     classId: classIdOf(student),
     mode: 'individual',

@@ -7,7 +7,9 @@ import {
   type LessonAttendance,
   type LessonAttendanceConfirmation,
 } from '../shell/lessons/attendance.ts'
-import type { LessonContext } from '../shell/lessons/resolution.ts'
+import { identityOf, isOfClass, type LessonContext, lessonOfIdentity } from '../shell/lessons/resolution.ts'
+import type { EffectiveLesson } from '../shell/schedule/days.ts'
+import type { ClassAddress } from './class/roster.ts'
 import type { HandOver, NumberedRecord } from './sending/hand-over.ts'
 import { type Verdict, verdictOf } from './sending/receipts.ts'
 
@@ -20,6 +22,47 @@ export interface LessonCallWorld {
   env: Pick<Env, 'local'>
   hub: Pick<MHub, 'ownedKey' | 'receipt'>
   handOver: Pick<HandOver, 'has'>
+}
+
+/** A roll call that the class has on a day. */
+export interface CallOfDay extends LessonCall {
+  lessonIdentity: string
+  /** Without an id where the class was called without a lesson. */
+  lesson: EffectiveLesson
+}
+
+/** Stands in place of the lesson where a class is called without one. */
+export function withoutLesson({ className, classId, peClassId }: ClassAddress, date: string): LessonContext {
+  return {
+    version: 1,
+    date,
+    scheduleId: '',
+    lessonIdentity: identityOf({ classId, className }),
+    className,
+    rosterClassId: classId,
+    peClassId,
+    accountId: '',
+    workspaceId: '',
+  }
+}
+
+/** The roll calls of the class on that day, as far as this phone has handed them in. `keys` are those of the storage. */
+export function callsOfDay(
+  world: LessonCallWorld,
+  { className, classId }: Pick<ClassAddress, 'className' | 'classId'>,
+  date: string,
+  keys: readonly string[] = world.env.local.keys(),
+): CallOfDay[] {
+  // No key holds a line break: around it stands what all keys of the day have in common.
+  const [start = '', end = ''] = attendanceKey({ date, lessonIdentity: '\n' }, world.hub).split('\n')
+  return keys.flatMap((key) => {
+    if (!key.startsWith(start) || !key.endsWith(end)) return []
+    const lessonIdentity = key.slice(start.length, key.length - end.length)
+    const lesson = lessonOfIdentity(lessonIdentity)
+    if (!isOfClass(lesson, { className, rosterClassId: classId })) return []
+    const call = standingCall(world, { date, lessonIdentity })
+    return call ? [{ ...call, lessonIdentity, lesson }] : []
+  })
 }
 
 /** The lesson's roll call; nothing where none was noted, the noted one never left the page, or was refused. */
@@ -41,14 +84,19 @@ export function standingCall(
 
 /**
  * Notes who was at the lesson, for the other pages of the lesson. They believe it only with the computer's
- * receipt, so it may be noted as soon as the roll call is on its way: most teachers go on before the answer.
+ * receipt, so it may be noted as soon as the roll call is on its way: most teachers go on before the answer. To be
+ * called before it leaves, for the app may end right then, and again when it has.
  */
 export function noteLessonCall(
-  { env: { local }, hub, handOver }: LessonCallWorld,
+  world: LessonCallWorld,
   lesson: LessonContext,
   { qid, binding, payload }: NumberedRecord<{ date: string; mode: string }>,
   attendance: LessonAttendance,
 ): void {
+  const { env, hub, handOver } = world
+  const { local } = env
+  // One that may never leave must not stand in place of one that has.
+  if (!handOver.has({ qid }) && standingCall(world, lesson)) return
   const { absent, leave } = attendance
   const watching = leave.filter(({ kind }) => kind === '见习')
   const confirmation = {

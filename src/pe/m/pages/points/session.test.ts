@@ -7,6 +7,8 @@ import {
   visitHome,
   type World,
 } from '../../recording/testing/open-recording.ts'
+import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
+import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
 import { openPointsClass } from './class/opening.ts'
 import type { PointsDraft } from './drafts/format.ts'
 import { batchOf } from './drafts/message.ts'
@@ -16,10 +18,10 @@ const ADDRESS = 'https://localhost/pe/m/points.html?c=五年级3班&cid=c503'
 const DAY_MS = 86_400_000
 const UNDO_NOTED = '撤销已记下，电脑确认原积分后会自动抵消'
 
-async function openPoints(world: World) {
-  const { tab, parts } = await openRecording(world, ADDRESS)
+async function openPoints(world: World, address = ADDRESS) {
+  const { tab, parts } = await openRecording(world, address)
   const { env, hub, life, drafts } = parts
-  const opened = openPointsClass(life.config, new URL(ADDRESS), hub.localDate())
+  const opened = openPointsClass(life.config, new URL(address), hub.localDate())
   if (opened.state !== 'open') throw new Error(opened.state)
   const session = createSession({ ...parts, opened })
   hub.mountChrome()
@@ -166,6 +168,36 @@ test('a tap made out of reach is undone, though a full phone gives up the receip
   expect(booked(world)).toEqual(['01 1', '02 1', '02 -1'])
   const { card, session } = await openPoints(world)
   expect([card(0), card(1), session.problem.value]).toEqual(['1', '0', undefined])
+})
+
+test('a card shows what its student got on that day, in whatever lesson', async () => {
+  const world = await pairedPhone()
+  const { phone } = world
+  const { life, hub } = await openPoints(world)
+  const date = hub.localDate()
+  const [lesson] = effectiveLessons(timetableOf(life.config), date)
+  const classId = `${lesson?.classId}`
+  const ofClass = `https://localhost/pe/m/points.html?c=${lesson?.className}&cid=${classId}`
+  const ofLesson = withLesson(ofClass, createContext(life.config, date, lesson, classId, `pe-${classId}`))
+  const cards = ({ card }: { card(at: number): string }) => [card(0), card(1), card(2)]
+
+  const first = await openPoints(world, ofClass)
+  for (const at of [0, 1]) first.tap(at)
+  first.session.undoLast()
+  await phone.clock.advance(20_000)
+  const second = await openPoints(world, ofLesson)
+  await phone.clock.advance(1000)
+  expect(cards(second)).toEqual(['1', '0', '0'])
+
+  phone.network.trouble = () => ({ request: 'failed' })
+  for (const at of [0, 2]) second.tap(at)
+  await phone.clock.advance(1000)
+  expect([cards(second), cards(first)]).toEqual([
+    ['1 未确认', '0', '0 未确认'],
+    ['1 未确认', '0', '0 未确认'],
+  ])
+  first.session.chooseDate(hub.localDate(phone.clock.now() - DAY_MS))
+  expect(cards(first)).toEqual(['0', '0', '0'])
 })
 
 test('waiting taps outlive a change of the roster: each goes as soon as its own student fits', async () => {

@@ -38,25 +38,25 @@ interface Tally {
 }
 
 export function followStanding({ shelf, work, fates, fits, date }: Deps): Standing {
+  /** Each lesson has its own, and a day may have several. */
+  const drafts = computed(() => [
+    work.draft.value,
+    ...[...shelf.drafts.value].flatMap(([id, draft]) => (id === work.id ? [] : draft)),
+  ])
   // Each on its own: a tap changes none of these, and so does not count the day again.
-  const displayOps = computed(() => work.draft.value.displayOps)
-  const undoIntents = computed(() => work.draft.value.undoIntents)
-  const inFlight = computed(() => work.draft.value.journal?.qid)
+  const displayOps = steady(() => drafts.value.map((draft) => draft.displayOps))
+  const undoIntents = steady(() => drafts.value.map((draft) => draft.undoIntents))
+  const inFlight = steady(() => drafts.value.map(({ journal }) => journal?.qid))
   const tallies = computed(() => {
     fates.news.value
     inFlight.value
-    return tally({ displayOps: displayOps.value, undoIntents: undoIntents.value }, date.value, fates)
+    const day = { displayOps: displayOps.value.flat(), undoIntents: undoIntents.value.flat() }
+    return tally(day, date.value, fates)
   })
+  const pending = computed(() => drafts.value.flatMap((draft) => draft.pending))
   const unsent = computed(
-    () =>
-      new Set(
-        work.draft.value.pending.flatMap((op) => (!op.scope && op.date === date.value ? op.student_uid : [])),
-      ),
+    () => new Set(pending.value.flatMap((op) => (!op.scope && op.date === date.value ? op.student_uid : []))),
   )
-  const pending = computed(() => [
-    ...work.draft.value.pending,
-    ...[...shelf.drafts.value].flatMap(([id, draft]) => (id === work.id ? [] : draft.pending)),
-  ])
 
   return {
     scoreOf: (uid) => tallies.value.get(uid)?.score ?? 0,
@@ -65,10 +65,20 @@ export function followStanding({ shelf, work, fates, fits, date }: Deps): Standi
     held: computed(() => pending.value.filter((op) => !fits.value(op))),
     latestUndo: computed(() => {
       fates.news.value
-      const intent = undoIntents.value.at(-1)
+      const intent = work.draft.value.undoIntents.at(-1)
       return intent ? latestUndoText(intent, fates.of(intent)) : ''
     }),
   }
+}
+
+/** The same list for as long as its entries are the same. */
+function steady<T>(list: () => readonly T[]): ReadonlySignal<readonly T[]> {
+  let known: readonly T[] = []
+  return computed(() => {
+    const now = list()
+    if (now.length !== known.length || now.some((entry, at) => entry !== known[at])) known = now
+    return known
+  })
 }
 
 export function countTaps(ops: readonly PointsPendingOp[]): number {

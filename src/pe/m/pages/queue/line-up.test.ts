@@ -89,7 +89,14 @@ test('a round on a page that stood open overnight is of its own day, unless a da
   let today = '2026-03-12'
   const work = createWork({ holds: () => true }, {} as HandOver, { view: directView(pupils) })
   const hub = { localDate: () => today, queuedText: () => '' }
-  const signing = createSigning({ clock: { after: () => () => undefined }, hub, group: signal(group), work })
+  const signing = createSigning({
+    clock: { after: () => () => undefined },
+    hub,
+    group: signal(group),
+    work,
+    noteLesson: () => undefined,
+    markedInList: () => 0,
+  })
   const dateAfter = (day: string, act: () => void) => {
     today = day
     act()
@@ -97,7 +104,12 @@ test('a round on a page that stood open overnight is of its own day, unless a da
   }
   expect(dateAfter('2026-03-13', () => signing.tapHead('s0'))).toBe('2026-03-13')
   expect(dateAfter('2026-03-14', () => signing.tapHead('s1'))).toBe('2026-03-13')
-  expect(dateAfter('2026-03-14', signing.newRound)).toBe('2026-03-14')
+  expect(signing.dayNotice.value).toContain('这是 2026-03-13 的签到')
+  expect(dateAfter('2026-03-14', () => signing.chooseDate('2026-03-12'))).toBe('2026-03-12')
+  expect([signing.marks.value.size, signing.dayNotice.value]).toEqual([2, expect.stringContaining('会清空')])
+  expect(dateAfter('2026-03-14', () => signing.chooseDate('2026-03-14'))).toBe('2026-03-14')
+  expect([signing.marks.value.size, signing.dayNotice.value]).toEqual([0, ''])
   signing.chooseDate('2026-03-10')
+  expect(signing.dayNotice.value).toBe('')
   expect(dateAfter('2026-03-15', signing.allPresent)).toBe('2026-03-10')
 })

@@ -2,9 +2,11 @@ import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { followConfig } from '../../recording/class/watch.ts'
+import { followDay } from '../../recording/day.ts'
 import { standingCall } from '../../recording/lesson-call.ts'
 import { checkLesson } from '../../recording/lesson-check.ts'
 import type { PageLife } from '../../recording/page-life.ts'
+import { markedInList } from '../../recording/roll-call-drafts.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createLabelling, type Labelling, type LabellingDeps } from './labelling/labelling.ts'
 import { type LineUpClass, openLineUp } from './line-up-class.ts'
@@ -62,19 +64,27 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
     labelling.show(computerView(news, now.group))
   })
 
+  const signing = createSigning({
+    clock: env.clock,
+    hub,
+    group,
+    work,
+    noteLesson: noteFor(lessonCalls, opened, lesson.ok ? lesson.context : undefined),
+    markedInList: (date) => markedInList({ ...lessonCalls, life }, opened, date),
+  })
+  followDay({ clock: env.clock, page: env.page, life }, () => {
+    // That was yesterday's lesson.
+    if (work.notice.peek()?.text === HAS_ROLL_CALL) work.notice.value = undefined
+    signing.turnDay()
+  })
+
   return {
     group,
     viewUnknown,
     ended: life.ended,
     work,
     labelling,
-    signing: createSigning({
-      clock: env.clock,
-      hub,
-      group,
-      work,
-      noteLesson: lesson.ok ? noteFor(lessonCalls, lesson.context) : undefined,
-    }),
+    signing,
     press: hub.press,
     faceOf: (point) => faceOf(config, group.peek().pupils, point),
   }

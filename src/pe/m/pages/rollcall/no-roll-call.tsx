@@ -3,13 +3,13 @@ import type { MHub } from '../../hub/mhub-api.ts'
 import type { HubConfig } from '../../hub/records.ts'
 import type { ClassOpening } from '../../recording/class/opening.ts'
 import { readClassAddress } from '../../recording/class/roster.ts'
+import { draftIdOf } from '../../recording/roll-call-drafts.ts'
 import { PageFrame } from '../../recording/start-page.tsx'
 import { EmptyClass } from '../../score-entry/class-scope/empty-class.tsx'
 import { ClassRefusal } from '../../score-entry/class-scope/refusal.tsx'
 import type { ClassScope } from '../../score-entry/class-scope/resolve.ts'
 import { pageLink } from '../../score-entry/page-link.ts'
 import { MFORM } from '../../shell/drafts/form-drafts.ts'
-import { draftIdOf } from './records/draft.ts'
 
 interface Props {
   config: HubConfig

@@ -12,7 +12,13 @@ import {
   type World,
 } from '../../recording/testing/open-recording.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
-import { createContext, withLesson } from '../../shell/lessons/resolution.ts'
+import { createAttendanceReader } from '../../shell/lessons/attendance.ts'
+import {
+  createContext,
+  type LessonContext,
+  lessonInSearch,
+  withLesson,
+} from '../../shell/lessons/resolution.ts'
 import { effectiveLessons, timetableOf } from '../../shell/schedule/days.ts'
 import { openLineUp } from '../queue/line-up-class.ts'
 import { createSession as createLineUp } from '../queue/session.ts'
@@ -54,6 +60,23 @@ async function openLineUpPage(world: World, address: string) {
   const { signing } = createLineUp({ ...parts, group, makePhoto: noPhoto, tell: async () => undefined })
   parts.hub.mountChrome()
   return { tab, signing }
+}
+
+/** Presses the notice's button twice, with the app ending at a write. False: it came to no end. */
+async function handInLeft(
+  { phone, run }: World,
+  { tab, env, session }: Awaited<ReturnType<typeof openRollCall>>,
+  writes: number,
+): Promise<boolean> {
+  const left = session.left.next.value
+  const pressTwice = async () => {
+    if (left) await Promise.all([session.left.submit(left), session.left.submit(left)])
+    await new Promise<void>((next) => env.clock.after(10_000, next))
+  }
+  phone.crashAfterWrites(writes)
+  await run(tab.outcome(pressTwice()))
+  phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+  return !tab.alive
 }
 
 const absentOf = ({ absent }: Payload) =>
@@ -186,7 +209,156 @@ test('a roll call that was left half done overnight names its day above the butt
     expect(message.value?.text).toMatch(`这是 ${thursday} 没提交的点名`)
   }
   again.session.chooseDate(hub.localDate())
-  expect(again.session.message.value).toBeUndefined()
+  expect([again.session.message.value, again.away().length]).toEqual([undefined, 3])
+})
+
+test("yesterday's absentees stay with yesterday when today's roll call begins, wherever the app dies", async () => {
+  for (let writes = 1; writes < 60; writes++) {
+    const world = await pairedPhone()
+    const { phone, run, computer } = world
+    const taken = await openRollCall(world)
+    taken.session.tap(taken.pupil(2))
+    taken.tab.close()
+    phone.clock.setWall(phone.clock.now() + DAY_MS)
+    const [today, yesterday] = [0, DAY_MS].map((ago) => localDate(phone.clock, phone.clock.now() - ago))
+    /** Whoever has come halfway goes on from there. */
+    const callToday = ({ session, pupil, away }: Awaited<ReturnType<typeof openRollCall>>) => {
+      session.chooseDate(today ?? '')
+      if (session.phase.value === 'marking' && away().length === 0) session.tap(pupil(4))
+      expect([writes, session.date.value, away()]).toEqual([writes, today, ['05 缺勤']])
+      session.submit()
+    }
+
+    const page = await openRollCall(world)
+    phone.crashAfterWrites(writes)
+    const work = async () => {
+      callToday(page)
+      await new Promise<void>((next) => page.env.clock.after(10_000, next))
+    }
+    await run(page.tab.outcome(work()))
+    const crashed = !page.tab.alive
+    phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+
+    const again = await openRollCall(world)
+    await phone.clock.advance(30_000)
+    if (computer.inbox.records().length === 0) callToday(again)
+    await phone.clock.advance(30_000)
+    const { next, submit } = again.session.left
+    expect([writes, next.value?.call.date, next.value?.label]).toEqual([
+      writes,
+      yesterday,
+      '到44 缺1 迟0 假0',
+    ])
+    if (next.value) await run(submit(next.value))
+    await phone.clock.advance(30_000)
+    const calls = computer.inbox.records().map(({ data, state }) => [data['date'], ...absentOf(data), state])
+    expect([writes, calls]).toEqual([
+      writes,
+      [
+        [today, 'stu-50305', 'committed'],
+        [yesterday, 'stu-50303', 'committed'],
+      ],
+    ])
+    expect([writes, next.value, again.away()]).toEqual([writes, undefined, []])
+    if (!crashed) return
+  }
+  throw new Error('The work never came to its end')
+}, 120_000)
+
+test('whoever chooses the earlier day again goes on with its marks', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const taken = await openRollCall(world)
+  const yesterday = taken.hub.localDate()
+  taken.session.tap(taken.pupil(2))
+  taken.session.reset()
+  taken.tab.close()
+  const marked = await openRollCall(world)
+  marked.session.tap(marked.pupil(3))
+  marked.tab.close()
+  clock.setWall(clock.now() + DAY_MS)
+  const { hub, session, away } = await openRollCall(world)
+  for (const [date, marks, left] of [
+    [hub.localDate(), [], yesterday],
+    [yesterday, ['04 缺勤'], undefined],
+    [hub.localDate(), [], yesterday],
+  ] as const) {
+    session.chooseDate(date)
+    expect([session.date.value, away(), session.left.next.value?.call.date]).toEqual([date, marks, left])
+  }
+})
+
+test.each([
+  ["a lesson's", true, '第1节，到43 缺1 迟0 假1', '今天第1节已点过名；再提交会多记一条'],
+  ["the class's own", false, '到43 缺1 迟0 假1', '今天已点过名；再提交会多记一条'],
+])(
+  '%s roll call that is left half done is named where the class is called otherwise, and handed in once, wherever the app dies',
+  async (_, inLesson, label, warning) => {
+    for (let writes = 1; writes < 60; writes++) {
+      const world = await pairedPhone()
+      const { phone, run, computer } = world
+      const lesson = await lessonAddress(world)
+      const own = lesson.replace(/&lesson=.*/, '')
+      const [first, second] = inLesson ? [lesson, own] : [own, lesson]
+      const taken = await openRollCall(world, first)
+      const [absent, ill] = [taken.pupil(2), taken.pupil(5)]
+      taken.session.tap(absent)
+      taken.session.pick(ill, '病假', true)
+      taken.tab.close()
+      const openOther = async () => {
+        const page = await openRollCall(world, second)
+        await phone.clock.advance(100)
+        return page
+      }
+
+      const page = await openOther()
+      const left = page.session.left.next.value
+      expect([left?.label, page.session.message.value]).toEqual([label, undefined])
+      const crashed = await handInLeft(world, page, writes)
+
+      const again = await openOther()
+      await phone.clock.advance(3000)
+      const still = again.session.left.next.value
+      if (still) await run(again.session.left.submit(still))
+      await phone.clock.advance(60_000)
+      const context = lessonInSearch(new URL(lesson).search) as unknown as LessonContext
+      const noted = createAttendanceReader(again.env)(context, again.hub)
+      expect([writes, noted && absentOf({ ...noted })]).toEqual([writes, inLesson ? [absent.uid] : null])
+      again.session.pick(again.pupil(0), '迟到', true)
+      expect([writes, again.session.message.value?.text]).toEqual([
+        writes,
+        `${again.pupil(0).name} 已记迟到。${warning}`,
+      ])
+      const back = await openRollCall(world, first)
+      await phone.clock.advance(10_000)
+      expect([writes, back.session.phase.value]).toEqual([writes, inLesson ? 'confirmed' : 'marking'])
+      const calls = computer.inbox.records().map(({ state, data }) => [state, ...absentOf(data)])
+      expect([writes, calls]).toEqual([writes, [['committed', absent.uid]]])
+      if (!crashed) return
+    }
+    throw new Error('The work never came to its end')
+  },
+  120_000,
+)
+
+test('a roll call left half done says so when the class has been called otherwise', async () => {
+  const world = await pairedPhone()
+  const { clock } = world.phone
+  const address = await lessonAddress(world)
+  const taken = await openRollCall(world, address)
+  taken.session.tap(taken.pupil(2))
+  const { hub, session } = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  await clock.advance(100)
+  const isSecond = () => session.left.next.value?.isSecond
+  expect(isSecond()).toBe(false)
+  session.submit()
+  await clock.advance(10_000)
+  expect([isSecond(), session.message.value?.text]).toEqual([true, '电脑已保存这次点名，可以点下一个班了'])
+  clock.setWall(clock.now() + DAY_MS)
+  expect(hub.weekLog('rollcall')).toHaveLength(1)
+  const next = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  await clock.advance(100)
+  expect(next.session.left.next.value?.isSecond).toBe(true)
 })
 
 test.each([
@@ -216,15 +388,16 @@ test.each([
 test.each([
   ['not sent yet takes no more marks', false, ['marking', true, '课次已跨日，请回今日课重新选择']],
   ['on its way goes on', true, ['received', false, '点名已发到电脑，电脑保存好后这里会显示；不用重新提交']],
+  ['booked leads to today', 'booked', ['confirmed', true, '课次已跨日，请回今日课重新选择']],
 ])("a lesson's roll call that is left open overnight and is %s", async (_, sent, morning) => {
   const world = await pairedPhone()
   const { phone, run, computer } = world
-  computer.books = false
+  computer.books = sent === 'booked'
   const { tab, hub, session, pupil, away } = await openRollCall(world, await lessonAddress(world))
   const lessonDay = session.date.value
   session.pick(pupil(0), '病假', true)
   if (sent) session.submit()
-  await phone.clock.advance(2000)
+  await phone.clock.advance(10_000)
   tab.hide()
   phone.clock.setWall(phone.clock.now() + DAY_MS)
   tab.show()
@@ -261,7 +434,7 @@ test.each([
   async (_, origin) => {
     for (let writes = 1; writes < 60; writes++) {
       const world = await pairedPhone()
-      const { phone, run, computer } = world
+      const { phone, computer } = world
       const address = await lessonAddress(world)
       const taken = await openRollCall(world, address)
       const [absent, ill] = [taken.pupil(2), taken.pupil(5)]
@@ -276,19 +449,12 @@ test.each([
         await phone.clock.advance(100)
         return page
       }
-      const { tab, env, session } = await openNext()
-      const left = session.left.next.value
+      const page = await openNext()
+      const left = page.session.left.next.value
       expect([left?.call.date, left?.label]).toEqual([date, '第1节，到43 缺1 迟0 假1'])
       const home = computer.origin
       computer.origin = origin
-      phone.crashAfterWrites(writes)
-      const pressTwice = async () => {
-        if (left) await Promise.all([session.left.submit(left), session.left.submit(left)])
-        await new Promise<void>((next) => env.clock.after(10_000, next))
-      }
-      await run(tab.outcome(pressTwice()))
-      const crashed = !tab.alive
-      phone.crashAfterWrites(Number.POSITIVE_INFINITY)
+      const crashed = await handInLeft(world, page, writes)
 
       const again = await openNext()
       const still = again.session.left.next.value
@@ -325,6 +491,9 @@ test('an earlier roll call is named only while the computer may not have it, and
   tab.close()
   const { signing } = await openLineUpPage(world, address)
   signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  await phone.clock.advance(1000)
+  // All the same, though the list has a mark.
   await run(signing.submit())
   await phone.clock.advance(2000)
   phone.clock.setWall(phone.clock.now() + DAY_MS)
@@ -432,6 +601,9 @@ test('a lesson has its roll call also when a full phone has given up the receipt
   tab.close()
   const { signing } = await openLineUpPage(world, address)
   signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  await phone.clock.advance(1000)
+  // All the same, though the list has a mark.
   await run(signing.submit())
   await phone.clock.advance(10_000)
   for (const key of phone.storage.keys()) {

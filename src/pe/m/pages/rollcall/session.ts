@@ -7,14 +7,16 @@ import type { PageLife } from '../../recording/page-life.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createReceiptChecks } from '../../recording/sending/receipt-checks.ts'
 import type { FormDrafts } from '../../shell/drafts/store.ts'
+import { followCalled } from './earlier/called.ts'
 import { type EarlierCalls, followEarlierCalls } from './earlier/calls.ts'
-import { followLeftCalls, type LeftCalls } from './earlier/lessons.ts'
+import { followLeftCalls, type LeftCalls } from './earlier/left-calls.ts'
 import { offerNextCall } from './earlier/next-call.ts'
 import { createLeaveClosing, type LeaveClosing } from './leave/closing.ts'
 import { createLeaveLedger } from './leave/ledger.ts'
 import { createPageLesson, type PageLesson } from './lesson/lesson.ts'
 import { createMarking, type Marking } from './marking/marking.ts'
 import { type Pupil, pupilOf } from './marking/marks.ts'
+import { createGive } from './records/give.ts'
 import type { CalledClass } from './records/message.ts'
 import { createSending } from './records/sending.ts'
 import { followStanding, type Standing } from './records/standing.ts'
@@ -69,16 +71,28 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   const work = openWork({ env, hub, drafts, life, handOver, rosterKey: roster.key, pupils, lesson: context })
 
   const ledger = createLeaveLedger(env, hub)
+  const { give, given } = createGive({ env, hub, handOver })
   const checks = createReceiptChecks(env, { hub, life }, () => [
     ...sending.open(),
     ...(earlier?.open() ?? []),
     ...leaves.open(),
   ])
-  const sending = createSending({ env, hub, life, work, handOver, checks, ledger, lesson: context, say })
+  const sending = createSending({
+    env,
+    hub,
+    life,
+    work,
+    handOver,
+    give,
+    checks,
+    ledger,
+    lesson: context,
+    say,
+  })
   const { verdict, busy } = sending
   const earlier = context
     ? undefined
-    : followEarlierCalls({ env, drafts, life, handOver, ledger, id: work.draft.id, verdict })
+    : followEarlierCalls({ env, drafts, life, handOver, give, ledger, id: work.draft.id, verdict })
   const leaves = createLeaveClosing({ hub, life, ledger, handOver, checks, roster, say, busy })
   effect(() => {
     checks.news.value
@@ -97,10 +111,23 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     rosterKey: roster.key,
     work,
     handOver,
+    give,
     ledger,
     news: checks.news,
+    given,
     verdict,
     say,
+  })
+  const called = followCalled({
+    env,
+    hub,
+    life,
+    handOver,
+    place,
+    work,
+    inLesson: context !== undefined,
+    news: checks.news,
+    given,
   })
   const callAgain = earlier && offerNextCall({ page, hub, life, work, earlier, say, hush })
 
@@ -113,6 +140,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     news: checks.news,
     verdict,
     said,
+    called,
     reload,
     callAgain,
     handInLate: lateSubmit({ life, place, pupils, work, handOver, sending, say, reload }),
@@ -122,6 +150,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     hub,
     life,
     work,
+    left,
     locked,
     lessonDate: context?.date,
     say,
@@ -152,14 +181,13 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     work,
     marking,
     sending,
-    phase,
     stale,
     over,
     say,
     hush,
   })
   void sending.send()
-  tidySoon({ env, hub, drafts, life, work, handOver, checks, ledger, leaves, verdict })
+  tidySoon({ env, hub, drafts, life, work, handOver, give, checks, ledger, leaves, verdict })
 
   return {
     ...marking,

@@ -1,4 +1,4 @@
-import type { ReadonlySignal, Signal } from '@preact/signals'
+import type { Signal } from '@preact/signals'
 import type { PageWorld } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { watchClass } from '../../recording/class/watch.ts'
@@ -9,7 +9,7 @@ import type { PageLesson } from './lesson/lesson.ts'
 import type { Marking } from './marking/marking.ts'
 import type { CalledClass } from './records/message.ts'
 import type { Sending } from './records/sending.ts'
-import { OTHER_COMPUTER, type Phase } from './records/standing.ts'
+import { OTHER_COMPUTER } from './records/standing.ts'
 import type { Work } from './records/work.ts'
 
 interface Deps {
@@ -21,7 +21,6 @@ interface Deps {
   work: Work
   marking: Marking
   sending: Sending
-  phase: ReadonlySignal<Phase>
   /** Is told why the list on the screen no longer holds. */
   stale: Signal<string>
   /** Is told that the lesson was on an earlier day. */
@@ -40,7 +39,7 @@ export function watchRollCall(deps: Deps): void {
     const { context } = lesson
     if (!context || context.date === hub.localDate() || over.peek()) return
     over.value = true
-    if (deps.phase.peek() === 'marking') deps.hush()
+    if (!work.now.peek().submission) deps.hush()
   })
   watchClass({ page, hub, life }, place, {
     read(config) {

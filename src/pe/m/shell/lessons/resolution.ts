@@ -108,7 +108,10 @@ export function isLesson(entry: EffectiveLesson, { scheduleId, lessonIdentity }:
 }
 
 /** Whether it is a lesson of the same class. */
-export function isOfClass(entry: EffectiveLesson, { className, rosterClassId }: LessonContext): boolean {
+export function isOfClass(
+  entry: EffectiveLesson,
+  { className, rosterClassId }: Pick<LessonContext, 'className' | 'rosterClassId'>,
+): boolean {
   const classId = textOf(entry.classId)
   return textOf(entry.className) === className && (!classId || classId === rosterClassId)
 }
@@ -142,7 +145,7 @@ export function lessonLabel(resolution: LessonResolution): string {
 }
 
 /** Changes with the lesson's slot, times, class and date. */
-function identityOf(lesson: EffectiveLesson): string {
+export function identityOf(lesson: EffectiveLesson): string {
   const { id, period, startTime, endTime, classId, className, moved_in, moved_from } = lesson
   return JSON.stringify(
     [id, period, startTime, endTime, classId, className, moved_in, moved_from].map(textOf),

@@ -40,7 +40,7 @@ interface Tidying {
   shelf: Shelf
   fates: Fates
   classKey: string
-  /** The draft on the screen, and the date that it shows. */
+  /** The draft on the screen, and the day whose points are shown. */
   shown: { id: string; date: string }
   now: number
 }
@@ -48,8 +48,7 @@ interface Tidying {
 /** Notes what the computer has confirmed, and lets go of what nobody needs any more. */
 export async function tidyDrafts({ shelf, fates, classKey, shown, now }: Tidying): Promise<void> {
   for (const [id, seen] of shelf.drafts.peek()) {
-    const tidied = (draft: PointsDraft) =>
-      withoutOld(withConfirmations(draft, fates), now, id === shown.id ? shown.date : '')
+    const tidied = (draft: PointsDraft) => withoutOld(withConfirmations(draft, fates), now, shown.date)
     const goes = (draft: PointsDraft) => id !== shown.id && id !== classDraftId(classKey) && isEmpty(draft)
     if (tidied(seen) === seen && !goes(seen)) continue
     await shelf.locked(({ write, remove }) => {

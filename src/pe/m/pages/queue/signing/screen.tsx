@@ -102,8 +102,10 @@ function Actions({ session: { group, work, signing } }: Pick<Props, 'session'>) 
 export function SignFoot({ session, view }: Props) {
   const notice = session.work.notice.value
   const failure = session.signing.failure.value
+  const dayNotice = session.signing.dayNotice.value
   return (
     <>
+      {dayNotice && <Notice tone="warn">{dayNotice}</Notice>}
       {failure && <Notice tone="bad">{failure}</Notice>}
       {notice && !failure && <Notice tone={notice.tone}>{notice.text}</Notice>}
       <Count session={session} view={view} />

@@ -8,11 +8,14 @@ import type { Work } from '../work.ts'
 import type { NoteLesson } from './lesson.ts'
 import { afterCardTap, afterHeadTap, allPresent, type LineUpMark, type Marks, withMark } from './marks.ts'
 import { attendanceOf, objectionTo, signInPayload } from './message.ts'
+import { createRound } from './round.ts'
 
 /** Who is there, for as long as the page is open. */
 export interface Signing {
   readonly marks: ReadonlySignal<Marks>
   readonly date: ReadonlySignal<string>
+  /** Says whose day it is where the page has stood open over night; else empty. */
+  readonly dayNotice: ReadonlySignal<string>
   /** Which point the card shows; it may lie beyond a view that has shrunk. */
   readonly position: Signal<number>
   readonly sent: ReadonlySignal<boolean>
@@ -30,6 +33,8 @@ export interface Signing {
   allPresent(): void
   chooseDate(date: string): void
   newRound(): void
+  /** The page stands on another day: what was handed in is done with. */
+  turnDay(): void
   submit(): Promise<void>
 }
 
@@ -38,21 +43,26 @@ interface Deps {
   hub: Pick<MHub, 'localDate' | 'queuedText'>
   group: ReadonlySignal<LineUpClass>
   work: Work
-  /** Missing where the page was not opened for a lesson. */
-  noteLesson?: NoteLesson | undefined
+  noteLesson: NoteLesson
+  /** How many students are marked in the list for that day, and not handed in. */
+  markedInList(date: string): number
 }
 
+/** The second of two quick taps is no answer. */
+const REST_MS = 1000
 const ALL_PRESENT_MS = 1500
 const SENT_MS = 2200
 
-export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Signing {
-  const marks = signal<Marks>(new Map())
-  const date = signal(hub.localDate())
+export function createSigning(deps: Deps): Signing {
+  const { clock, hub, group, work, noteLesson } = deps
+  const round = createRound(() => hub.localDate())
+  const { marks, date } = round
   const position = signal(0)
   const sent = signal(false)
   const menu = signal<{ objection?: string } | undefined>(undefined)
   const failure = signal('')
-  let isDateChosen = false
+  /** What the teacher has been told of the list, and may answer by sending all the same. */
+  let knownOfList = ''
 
   const mayMark = () => !sent.peek() && work.free()
   const pointsNow = (): readonly LineUpPoint[] => {
@@ -60,16 +70,35 @@ export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Si
     return screen.mode === 'sign' ? screen.view.points : []
   }
 
-  /** The page may have stood open overnight: a round is of the day on which it begins, unless the teacher chose one. */
-  function setMarks(next: Marks): void {
-    if (!isDateChosen && (marks.peek().size === 0 || next.size === 0)) date.value = hub.localDate()
-    marks.value = next
-  }
-
   function mark(key: string, next: (mark: LineUpMark | undefined) => LineUpMark): boolean {
     if (!mayMark()) return false
-    setMarks(withMark(marks.peek(), key, next(marks.peek().get(key))))
+    round.mark(withMark(marks.peek(), key, next(marks.peek().get(key))))
     return true
+  }
+
+  function newRound(): void {
+    batch(() => {
+      round.begin()
+      sent.value = false
+      position.value = 0
+      menu.value = undefined
+      failure.value = ''
+      work.notice.value = { text: '新一轮签到已开始，请重新逐人核对' }
+    })
+    knownOfList = ''
+  }
+
+  /** Says what was marked in the list and would be lost. False: the teacher has not read it yet. */
+  function knowsList(day: string): boolean {
+    const marked = deps.markedInList(day)
+    const news = `${day} ${marked}`
+    if (marked === 0 || news === knownOfList) return true
+    const text = `列表里标了 ${marked} 人，还没提交，这里不会带上。请回「列表」提交；仍要按队列提交，请再点一次`
+    work.notice.value = { tone: 'warn', text }
+    clock.after(REST_MS, () => {
+      knownOfList = news
+    })
+    return false
   }
 
   /** Good news, which after a while gives way to `then`. */
@@ -84,6 +113,7 @@ export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Si
   return {
     marks,
     date,
+    dayNotice: computed(() => (sent.value ? '' : round.dayNotice.value)),
     position,
     sent,
     locked: computed(() => sent.value || work.submitting.value),
@@ -93,7 +123,7 @@ export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Si
     withoutPhoto(start) {
       if (!work.free()) return
       const view = directView(group.peek().pupils)
-      if (start === 'all-present' && !sent.peek()) setMarks(allPresent(view.points))
+      if (start === 'all-present' && !sent.peek()) round.mark(allPresent(view.points))
       work.screen.value = { mode: 'sign', view }
     },
     tapHead: (key) => void mark(key, afterHeadTap),
@@ -101,24 +131,22 @@ export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Si
     tapCard: (key) => mark(key, afterCardTap),
     allPresent() {
       if (!mayMark()) return
-      setMarks(allPresent(pointsNow()))
+      round.mark(allPresent(pointsNow()))
       menu.value = undefined
       cheer('已全部到齐', ALL_PRESENT_MS, undefined)
     },
     chooseDate(next) {
       if (!next) return
-      isDateChosen = true
-      date.value = next
+      round.chooseDate(next)
+      // What was marked on another day does not become today's.
+      if (round.isOld.peek() && next === hub.localDate()) newRound()
     },
     newRound() {
-      if (!work.free()) return
-      batch(() => {
-        setMarks(new Map())
-        sent.value = false
-        position.value = 0
-        menu.value = undefined
-        work.notice.value = { text: '新一轮签到已开始，请重新逐人核对' }
-      })
+      if (work.free()) newRound()
+    },
+    turnDay() {
+      if (sent.peek()) newRound()
+      else round.turn()
     },
     async submit() {
       if (!mayMark()) return
@@ -127,10 +155,11 @@ export function createSigning({ clock, hub, group, work, noteLesson }: Deps): Si
       menu.value = objection ? { objection } : undefined
       if (objection) return
       failure.value = ''
+      if (!knowsList(signIn.date)) return
       try {
         const meta = { cls: signIn.group.className, n: signIn.points.length, label: '队列签到' }
         const reply = await work.send('rollcall', signInPayload(signIn), meta, (record) =>
-          noteLesson?.(record, attendanceOf(signIn)),
+          noteLesson(record, attendanceOf(signIn)),
         )
         const text = reply.queued
           ? `${hub.queuedText('队列签到', reply)}；电脑原账仍需核对`

@@ -134,6 +134,31 @@ test('an undo that the computer refused while the page was dead is not called do
   expect(box.log.value).toMatchObject([{ undone: false, undoStatus: '撤销待电脑核对' }])
 })
 
+test('a sentence that gets its student, or is confirmed, on a later day is booked for its own', async () => {
+  const world = await pairedPhone()
+  const { phone, run, computer } = world
+  const { clock } = phone
+  const page = await openBox(world)
+  const { box, hub, tab } = page
+  const saidOn = hub.localDate()
+  page.check('李欣怡迟到')
+  page.check('王浩宇发烧')
+  const action = () => box.card.value?.kind === 'confirm' && box.card.value.order.command.confirm.lines[1]
+  expect(action()).toBe('动作：今天见习/不适（发烧）')
+
+  tab.hide()
+  clock.setWall(clock.now() + 86_400_000)
+  tab.show()
+  await clock.advance(2000)
+  expect(action()).toBe(`动作：${saidOn} 见习/不适（发烧）`)
+  await run(box.confirm())
+  const [parked] = box.parked.value
+  if (parked?.candidates[1]) box.assign(parked.id, parked.candidates[1])
+  expect(action()).toBe(`动作：${saidOn}「迟到」`)
+  await run(box.confirm())
+  expect(computer.inbox.records().map(({ data }) => data['date'])).toEqual([saidOn, saidOn])
+})
+
 test('on a phone with ever more room, a sentence is either kept whole or stays in the field', async () => {
   const world = await phoneWithoutComputer()
   const { phone } = world

@@ -1,11 +1,12 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { QuickPending } from '../../../../quick-command/command.ts'
-import { attachStudent } from '../../../../quick-command/confirm-card.ts'
+import { attachStudent, commandOf } from '../../../../quick-command/confirm-card.ts'
 import { parse } from '../../../../quick-command/parse.ts'
 import type { QuickRosterEntry } from '../../../../quick-command/roster.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { WithOutboxStorage } from '../../../hub/outbox/storage/locked-storage.ts'
+import { followDay } from '../../../recording/day.ts'
 import { createMessages, type Message } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
 import { createHandOver } from '../../../recording/sending/hand-over.ts'
@@ -89,6 +90,14 @@ export function createBox({ env, hub, life, school, pinyin, withOutboxStorage, f
     spent,
   })
 
+  // A card that was left open over night would still say 今天.
+  followDay({ clock, page: env.page, life }, (today) => {
+    const shown = card.peek()
+    if (shown?.kind !== 'confirm') return
+    const { order } = shown
+    card.value = { kind: 'confirm', order: { ...order, command: commandOf(order.command, today) } }
+  })
+
   /** A new step begins: what was said of the last one goes. */
   function begin(): boolean {
     hush()
@@ -134,7 +143,7 @@ export function createBox({ env, hub, life, school, pinyin, withOutboxStorage, f
   function assign(id: string, student: QuickRosterEntry): void {
     const entry = begin() && parked.find(id)
     if (!entry) return
-    const attached = attachStudent(entry.cmd, student)
+    const attached = attachStudent(entry.cmd, student, clock.now())
     if (!attached.ok) {
       tell('bad', attached.error)
       return

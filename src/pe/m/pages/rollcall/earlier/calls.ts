@@ -7,6 +7,7 @@ import { isWaiting, type Verdict } from '../../../recording/sending/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import { sent as readSent } from '../records/draft.ts'
+import type { GiveCall } from '../records/give.ts'
 import type { SentRollCall } from '../records/message.ts'
 
 /** More than a class has roll calls in a week; the outbox keeps all of them in any case. */
@@ -31,6 +32,7 @@ interface Deps {
   drafts: FormDrafts
   life: PageLife
   handOver: HandOver
+  give: GiveCall
   ledger: LeaveLedger
   id: string
   verdict(call: SentRollCall): Verdict
@@ -59,8 +61,8 @@ export function followEarlierCalls(deps: Deps): EarlierCalls {
     next.length > 0 ? calls.change(next.slice(-MOST_CALLS)) : calls.finish([])
 
   const give = (call: SentRollCall) => {
-    handOver
-      .give('rollcall', call, { meta: call.meta })
+    deps
+      .give(call, undefined)
       .then(() => {
         settle()
         ledger.record(call)

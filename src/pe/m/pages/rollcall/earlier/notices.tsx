@@ -3,7 +3,7 @@ import { Notice } from '../../../../../kit/ui/status/notice.tsx'
 import { pageLink } from '../../../score-entry/page-link.ts'
 import type { RollCallSession } from '../session.ts'
 import type { EarlierCalls } from './calls.ts'
-import type { LeftCalls } from './lessons.ts'
+import type { LeftCalls } from './left-calls.ts'
 
 interface Props {
   session: RollCallSession
@@ -39,13 +39,14 @@ const Legacy = ({ session, token }: Props) => (
   </Notice>
 )
 
-/** The roll call of an earlier lesson that nobody handed in. */
+/** A roll call of the class that nobody handed in. */
 function Left({ left }: { left: LeftCalls }) {
   const one = left.next.value
   if (!one) return null
   return (
     <Notice tone="warn">
-      {one.call.date} 有一节课的点名{one.refused ? '电脑没能保存' : '没提交'}（{one.label}）
+      {one.call.date} 有{one.isLessons ? '一节课的' : '一次'}点名{one.refused ? '电脑没能保存' : '没提交'}（
+      {one.label}）{one.isSecond && '；这天已交过一次点名，补交会多记一条'}
       <span class="m-row">
         <Button look="small" onPress={() => void left.submit(one)}>
           补交到那一天

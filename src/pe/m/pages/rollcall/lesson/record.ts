@@ -1,11 +1,14 @@
+import type { HubConfig } from '../../../hub/records.ts'
 import {
   type LessonCall,
   type LessonCallWorld,
   noteLessonCall,
   standingCall,
+  withoutLesson,
 } from '../../../recording/lesson-call.ts'
+import { lessonOfDraft } from '../../../recording/roll-call-drafts.ts'
 import { attendanceScope } from '../../../shell/lessons/attendance.ts'
-import type { LessonContext } from '../../../shell/lessons/resolution.ts'
+import { createContext, type LessonContext, lessonOfIdentity } from '../../../shell/lessons/resolution.ts'
 import { type Mark, type Marks, simpleMark } from '../marking/marks.ts'
 import type { SentRollCall } from '../records/message.ts'
 
@@ -15,12 +18,34 @@ export interface NotedCall extends Pick<LessonCall, 'qid' | 'verdict'> {
   marks: Marks
 }
 
-/** Notes who was at the lesson, as this roll call has it. */
-export function noteAttendance(world: LessonCallWorld, lesson: LessonContext, sent: SentRollCall): void {
+/** Notes who was at the lesson, or on that day in the class without one, as this roll call has it. */
+export function noteAttendance(
+  world: LessonCallWorld,
+  lesson: LessonContext | undefined,
+  sent: SentRollCall,
+): void {
+  const { payload } = sent
+  const isLessons = lesson?.date === payload.date
   const { absent, late, leave } =
-    sent.payload.mode === 'exceptions' ? sent.payload : { absent: [], late: [], leave: [] }
+    payload.mode === 'exceptions' ? payload : { absent: [], late: [], leave: [] }
   const away = leave.map(({ student_uid, kind }) => ({ student_uid, kind }))
-  noteLessonCall(world, lesson, sent, { absent, late, leave: away })
+  noteLessonCall(world, isLessons ? lesson : withoutLesson(payload, payload.date), sent, {
+    absent,
+    late,
+    leave: away,
+  })
+}
+
+/** The lesson that a draft with this id was taken for; nothing where there was none. */
+export function lessonFor(
+  config: HubConfig,
+  id: string,
+  { payload: { classId, peClassId } }: SentRollCall,
+): LessonContext | undefined {
+  const lesson = lessonOfDraft(id)
+  return (
+    lesson && createContext(config, lesson.date, lessonOfIdentity(lesson.lessonIdentity), classId, peClassId)
+  )
 }
 
 export function readNoted(world: LessonCallWorld, lesson: LessonContext): NotedCall | undefined {

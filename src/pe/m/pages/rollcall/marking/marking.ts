@@ -3,10 +3,11 @@ import type { Clock } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import type { LeftCalls } from '../earlier/left-calls.ts'
 import type { RollCall } from '../records/draft.ts'
 import { sayNotKept, type Work } from '../records/work.ts'
 import { leaveMark, type Mark, NO_MARKS, type Pupil, simpleMark, stateOf, withMark } from './marks.ts'
-import { type LeaveWord, markFor } from './names.ts'
+import { type AwayWord, markFor } from './names.ts'
 
 export interface LeavePanelAt {
   pupil: Pupil
@@ -29,7 +30,7 @@ export interface Marking {
    * The student was picked by a dictated or typed name, perhaps with a word on why they are away. That word counts
    * only beside a name that is `certain`.
    */
-  pick(pupil: Pupil, word: LeaveWord | undefined, certain: boolean): void
+  pick(pupil: Pupil, word: AwayWord | undefined, certain: boolean): void
   confirmLeave(kind: '请假' | '见习', reason: string, returnDate: string): void
   closePanel(): void
   reset(): void
@@ -41,6 +42,8 @@ interface Deps {
   hub: Pick<MHub, 'sheet' | 'snack' | 'localDate'>
   life: Pick<PageLife, 'holds'>
   work: Work
+  /** Where a roll call is named that makes room for today's. */
+  left: Pick<LeftCalls, 'look'>
   locked: ReadonlySignal<boolean>
   say: Say
   hush(): void
@@ -62,7 +65,7 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
   const change = (part: Partial<RollCall>): boolean => {
     if (!open()) return false
     deps.hush()
-    const next = { ...work.now.peek(), ...part }
+    const next = { ...work.now.peek(), ...(part.marks && { markedOn: hub.localDate() }), ...part }
     // A draft of a day on which everybody is present would bring that day's date along to the next one.
     const isFresh = next.marks.size === 0 && !next.submission && next.date === (lessonDate ?? hub.localDate())
     if (isFresh ? work.finish(next) : work.change(next)) return true
@@ -112,9 +115,14 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
     pick(pupil, word, certain) {
       typed.value = ''
       const mark = markFor(word)
-      if (!mark) makePresent(pupil)
-      else if (!certain) say('warn', `请假需说「姓名+${word}」，例如「李丽${word}」`)
-      else if (set(pupil, mark)) say('ok', `${pupil.name} 已记${word}（点Ta可补原因/返校日期）`)
+      if (!mark) return makePresent(pupil)
+      // A tap adds a reason to a leave only: it makes a late student absent.
+      const isLeave = mark.reason !== ''
+      const what = isLeave ? '请假' : mark.state
+      if (!certain) say('warn', `${what}需说「姓名+${word}」，例如「李丽${word}」`)
+      else if (!set(pupil, mark)) return
+      else if (isLeave) say('ok', `${pupil.name} 已记${word}（点Ta可补原因/返校日期）`)
+      else say('ok', `${pupil.name} 已记${mark.state}`)
     },
     confirmLeave(kind, reason, returnDate) {
       const at = panel.peek()
@@ -125,19 +133,31 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
       panel.value = undefined
     },
     reset() {
-      const before = work.now.peek().marks
+      const { marks: before, markedOn } = work.now.peek()
       if (before.size === 0 || !change({ marks: NO_MARKS })) return
       hub.snack('已重置为全员到齐；原有标记已清除，可重新点选', {
-        // Whoever was marked since then keeps that mark.
-        onClick: () => change({ marks: new Map([...before, ...work.now.peek().marks]) }),
+        onClick() {
+          // Whoever was marked since then keeps that mark.
+          const { marks } = work.now.peek()
+          change({ marks: new Map([...before, ...marks]), ...(marks.size === 0 && { markedOn }) })
+        },
       })
     },
     chooseDate(date) {
-      const kept = work.now.peek().date
+      const { date: kept, marks, markedOn } = work.now.peek()
       if (!date || date === kept || !open()) return
+      const today = hub.localDate()
       if (lessonDate) say('warn', `本节课日期固定为 ${lessonDate}；请从今日课切换课次`)
-      else if (date > hub.localDate()) say('warn', `未到上课日不能点名（${date}），已退回 ${kept}`)
-      else if (change({ date })) work.notice.value = ''
+      else if (date > today) say('warn', `未到上课日不能点名（${date}），已退回 ${kept}`)
+      else if (marks.size > 0 && date === today && markedOn < today) {
+        // Nobody was marked today: those who are marked were away on the other day.
+        deps.hush()
+        if (work.putUnderItsDay()) deps.left.look()
+        else sayNotKept(work, say, deps.reload)
+      } else if (marks.size === 0 && work.takeFromItsDay(date)) {
+        deps.hush()
+        deps.left.look()
+      } else if (change({ date })) work.notice.value = ''
     },
   }
 }

@@ -1,23 +1,40 @@
-import { leaveMark, type Mark } from './marks.ts'
+import { leaveMark, type Mark, simpleMark } from './marks.ts'
 
 /** What a teacher says or types after a name; the first one found counts. */
-const LEAVE_WORDS = ['病假', '事假', '见习', '请假'] as const
+const WORDS = ['病假', '事假', '见习', '请假', '没来', '没到', '缺勤', '缺席', '旷课', '迟到'] as const
 
-export type LeaveWord = (typeof LEAVE_WORDS)[number]
+export type AwayWord = (typeof WORDS)[number]
+
+/** "没迟到" says that the student was there in time. */
+const DENIED = /(没有?|不是)(缺勤|缺席|旷课|迟到)/g
 
 export interface Spoken {
   /** What is left to look for in the list. */
   name: string
-  word: LeaveWord | undefined
+  word: AwayWord | undefined
 }
 
 /** Parts "李丽病假" into the name and what is said of it. */
 export function readSpoken(text: string): Spoken {
-  const word = LEAVE_WORDS.find((known) => text.includes(known))
-  return { name: (word ? text.replaceAll(word, ' ') : text).trim(), word }
+  const said = text.replace(DENIED, ' ')
+  const word = WORDS.find((known) => said.includes(known))
+  return { name: WORDS.reduce((name, known) => name.replaceAll(known, ' '), said).trim(), word }
 }
 
 /** The mark that the word stands for; without a word the student is present. */
-export function markFor(word: LeaveWord | undefined): Mark | undefined {
-  return word && leaveMark(word === '见习' ? '见习' : '请假', word)
+export function markFor(word: AwayWord | undefined): Mark | undefined {
+  switch (word) {
+    case undefined:
+      return undefined
+    case '迟到':
+      return simpleMark('迟到')
+    case '病假':
+    case '事假':
+    case '请假':
+      return leaveMark('请假', word)
+    case '见习':
+      return leaveMark('见习', word)
+    default:
+      return simpleMark('缺勤')
+  }
 }

@@ -1,5 +1,4 @@
 import { asMap, asText, type Fields, fieldsOf } from '../../../../../kit/plain-data.ts'
-import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { Away, Mark, Marks, Pupil } from '../marking/marks.ts'
 import { NO_MARKS } from '../marking/marks.ts'
 import type { SentRollCall } from './message.ts'
@@ -8,6 +7,8 @@ import type { SentRollCall } from './message.ts'
 export interface RollCall {
   date: string
   marks: Marks
+  /** The day on which somebody was marked last. */
+  markedOn: string
   submission: SentRollCall | null
 }
 
@@ -23,6 +24,8 @@ export interface RollCallDraft {
   leaveKind: Record<string, '请假' | '见习'>
   leaveReturn: Record<string, string>
   submission: SentRollCall | null
+  /** Missing where that was the day of the roll call itself. */
+  markedOn?: string
 }
 
 export interface Restored {
@@ -35,7 +38,10 @@ export interface Restored {
   rosterChanged: boolean
 }
 
-export function draftOf({ date, marks, submission }: RollCall, pupils: readonly Pupil[]): RollCallDraft {
+export function draftOf(
+  { date, marks, markedOn, submission }: RollCall,
+  pupils: readonly Pupil[],
+): RollCallDraft {
   const collect = <Value>(states: readonly Away[], value: (mark: Mark) => Value) =>
     Object.fromEntries(
       [...marks].filter(([, { state }]) => states.includes(state)).map(([key, mark]) => [key, value(mark)]),
@@ -50,18 +56,8 @@ export function draftOf({ date, marks, submission }: RollCall, pupils: readonly 
     leaveKind: collect(away, ({ state }) => (state === '见习' ? state : '请假')),
     leaveReturn: collect(away, ({ returnDate }) => returnDate),
     submission,
+    ...(markedOn !== date && { markedOn }),
   }
-}
-
-/** Names the draft of a class, or of one of its lessons. `key` is the roster's. */
-export function draftIdOf(key: string, lesson?: LessonContext): string {
-  return `rollcall:${key}${lesson ? `:lesson:${lesson.date}:${lesson.lessonIdentity}` : ''}`
-}
-
-/** The lesson of which `draftIdOf` made the id; nothing where that is a class's own. */
-export function lessonOfDraft(id: string): Pick<LessonContext, 'date' | 'lessonIdentity'> | undefined {
-  const [, date, lessonIdentity] = /:lesson:(\d{4}-\d{2}-\d{2}):(.*)$/s.exec(id) ?? []
-  return date && lessonIdentity ? { date, lessonIdentity } : undefined
 }
 
 /** Reads a stored draft for the present list of students; nothing when it is none. */
@@ -74,7 +70,12 @@ export function restore(stored: unknown, pupils: readonly Pupil[]): Restored | u
   const marks = marksOf(draft)
   const listed = new Map([...marks].filter(([key]) => pupils.some((pupil) => pupil.key === key)))
   return {
-    call: { date, marks: listed.size > 0 ? listed : NO_MARKS, submission: sent(submission) },
+    call: {
+      date,
+      marks: listed.size > 0 ? listed : NO_MARKS,
+      markedOn: asText(draft['markedOn']) || date,
+      submission: sent(submission),
+    },
     legacy: !('submission' in draft),
     dropped: marks.size - listed.size,
     rosterChanged: JSON.stringify(ids) !== JSON.stringify(idsOf(pupils)),

@@ -11,6 +11,7 @@ import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
 import { noteAttendance } from '../lesson/record.ts'
+import type { GiveCall } from './give.ts'
 import { bookedAs, type SentRollCall } from './message.ts'
 import type { Work } from './work.ts'
 
@@ -36,6 +37,7 @@ interface Deps {
   life: PageLife
   work: Work
   handOver: HandOver
+  give: GiveCall
   checks: ReceiptChecks
   ledger: LeaveLedger
   lesson: LessonContext | undefined
@@ -51,12 +53,11 @@ const DIFFERS = `电脑保存的点名和手机里的不一样，请在电脑上
 
 /** Follows one roll call from the draft into the computer's books. */
 export function createSending(deps: Deps): Sending {
-  const { env, hub, life, work, handOver, checks, ledger, lesson, say } = deps
+  const { env, hub, life, work, handOver, give, checks, ledger, lesson, say } = deps
   /** Number of the roll call that is being handed over or asked about. */
   const running = signal('')
   let turnedAt = Number.NEGATIVE_INFINITY
   const current = () => work.now.peek().submission
-  const isLessons = ({ payload }: SentRollCall) => lesson !== undefined && payload.date === lesson.date
   const verdict = (sent: SentRollCall) => {
     const { qid, binding } = sent
     const record = { qid, type: 'rollcall', destination: binding.destination, businessId: bookedAs(sent) }
@@ -80,17 +81,12 @@ export function createSending(deps: Deps): Sending {
     work.change({ ...work.now.peek(), submission: { ...sent, notEnqueued } })
   }
 
-  /** Its leaves and its lesson must not wait for the computer: the teacher may be gone by then. */
-  const noteDown = (sent: SentRollCall) => {
+  /** Its leaves must not wait for the computer: the teacher may be gone by then. */
+  const noteLeaves = (sent: SentRollCall) => {
     try {
       ledger.record(sent)
     } catch {
       say('warn', '点名请求已保存，但手机请假台账未能保存；请到电脑核对')
-    }
-    try {
-      if (lesson && isLessons(sent)) noteAttendance({ env, hub, handOver }, lesson, sent)
-    } catch {
-      // Once more when the computer has it; then it counts.
     }
   }
 
@@ -103,7 +99,7 @@ export function createSending(deps: Deps): Sending {
     }
     const again = '请清理手机空间后点“查看电脑是否保存”重试'
     try {
-      if (lesson && isLessons(sent)) noteAttendance({ env, hub, handOver }, lesson, sent)
+      if (lesson) noteAttendance({ env, hub, handOver }, lesson, sent)
     } catch {
       say('warn', `电脑已保存点名，但手机未能保存本节确认标记；原点名编号和草稿已保留，${again}`)
       return
@@ -153,10 +149,10 @@ export function createSending(deps: Deps): Sending {
           return
         }
         try {
-          const reply = await handOver.give('rollcall', sent, { meta: sent.meta })
+          const reply = await give(sent, lesson)
           if (verdict(sent) === 'local') turnedAt = env.clock.monotonic()
           mark(sent, false)
-          noteDown(sent)
+          noteLeaves(sent)
           if (!reply.queued) checks.sent()
           settle()
         } catch (error) {

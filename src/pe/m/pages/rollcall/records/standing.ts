@@ -46,6 +46,8 @@ interface Deps {
   news: ReadonlySignal<number>
   verdict(sent: SentRollCall): Verdict
   said: ReadonlySignal<Message | undefined>
+  /** What the class has already on that day; empty where that changes nothing. */
+  called: ReadonlySignal<string>
   reload: Message['action']
   /** Missing where a lesson has only one roll call. */
   callAgain: Message['action']
@@ -81,6 +83,11 @@ export function followStanding(deps: Deps): Standing {
     const text = unsentNotice(work.now.value.date)
     return work.notice.value.startsWith(text) ? text : ''
   })
+  /** Holds whatever else is said. */
+  const standingText = computed(() => {
+    if (over.value && isDone(phase.value) && !blocked.value) return ANOTHER_DAY
+    return phase.value === 'marking' && !closed.value ? deps.called.value : ''
+  })
   return {
     marks: computed(() => (isDone(phase.value) && work.noted.value?.marks) || work.now.value.marks),
     phase,
@@ -89,7 +96,8 @@ export function followStanding(deps: Deps): Standing {
     message: computed(() => {
       news.value
       const message = messageOf(phase.value, blocked.value, dayText.value, deps)
-      return message && isLeft.value ? { ...message, action: message.action ?? deps.handInLate } : message
+      if (message && isLeft.value) return { ...message, action: message.action ?? deps.handInLate }
+      return withText(message, standingText.value)
     }),
     stale,
     over,
@@ -123,6 +131,12 @@ function messageOf(phase: Phase, blocked: string, dayText: string, deps: Deps): 
     default:
       return said
   }
+}
+
+function withText(message: Message | undefined, text: string): Message | undefined {
+  if (!text) return message
+  if (!message) return { tone: 'warn', text }
+  return { ...message, tone: message.tone === 'bad' ? 'bad' : 'warn', text: `${message.text}。${text}` }
 }
 
 /** Where the phone says that it keeps the roll call, and whether anybody has to do something for it. */

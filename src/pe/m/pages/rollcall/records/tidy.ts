@@ -3,13 +3,16 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
 import { standingCall } from '../../../recording/lesson-call.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import { lessonOfDraft } from '../../../recording/roll-call-drafts.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { ReceiptChecks } from '../../../recording/sending/receipt-checks.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LeaveClosing } from '../leave/closing.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
-import { lessonOfDraft, restore } from './draft.ts'
+import { lessonFor } from '../lesson/record.ts'
+import { restore } from './draft.ts'
+import type { GiveCall } from './give.ts'
 import type { SentRollCall } from './message.ts'
 import type { Work } from './work.ts'
 
@@ -20,6 +23,7 @@ interface Deps {
   life: PageLife
   work: Pick<Work, 'draft'>
   handOver: HandOver
+  give: GiveCall
   checks: ReceiptChecks
   ledger: LeaveLedger
   leaves: LeaveClosing
@@ -44,24 +48,24 @@ export function tidySoon(deps: Deps): void {
 }
 
 /**
- * Looks through the roll calls of earlier days, whose pages may never open again: a lesson's does not. What could not
- * be handed over then is handed over now, and what the computer has in its books goes.
+ * Looks through the roll calls whose pages may not open again: a lesson's does not on another day. What could not be
+ * handed over there is handed over now. What the computer has in its books goes, of earlier days: today's page says so.
  */
-function tidyCalls({ env, hub, drafts, work, handOver, ledger, leaves, verdict }: Deps): void {
+function tidyCalls(deps: Deps): void {
+  const { env, hub, drafts, life, work, handOver, give, ledger, leaves, verdict } = deps
   const { kind, id: onScreen, scope } = work.draft
   for (const id of draftIds(env, drafts, { kind, scope })) {
     const found = id === onScreen ? undefined : restore(drafts.read(kind, id, scope), [])
-    if (!found || found.legacy || found.call.date >= hub.localDate()) continue
+    if (!found || found.legacy) continue
     const { submission: call } = found.call
     const lesson = lessonOfDraft(id)
     const now = call ? verdict(call) : lesson && standingCall({ env, hub, handOver }, lesson)?.verdict
     if (call && now !== 'failed') {
-      handOver
-        .give('rollcall', call, { meta: call.meta })
+      give(call, lessonFor(life.config, id, call))
         .then(() => ledger.record(call))
         .then(leaves.paint)
         .catch(() => undefined)
     }
-    if (now === 'committed') drafts.clear(kind, id, scope)
+    if (now === 'committed' && found.call.date < hub.localDate()) drafts.clear(kind, id, scope)
   }
 }

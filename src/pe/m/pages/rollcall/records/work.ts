@@ -1,6 +1,8 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals'
+import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { draftIds } from '../../../recording/draft-ids.ts'
 import {
   CHANGED_ELSEWHERE,
   type DraftedState,
@@ -9,12 +11,13 @@ import {
 } from '../../../recording/drafted-state.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
+import { draftIdOf, idsOfDay, ROLL_CALL } from '../../../recording/roll-call-drafts.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import { type NotedCall, readNoted } from '../lesson/record.ts'
 import { NO_MARKS, type Pupil } from '../marking/marks.ts'
-import { draftIdOf, draftOf, noticeOf, type Restored, type RollCall, restore } from './draft.ts'
+import { draftOf, noticeOf, type Restored, type RollCall, restore, unsentNotice } from './draft.ts'
 
 /** The roll call on the screen, as the phone has it. */
 export interface Work extends DraftedState<RollCall> {
@@ -29,6 +32,10 @@ export interface Work extends DraftedState<RollCall> {
   isKept(): boolean
   /** Begins the next roll call. False: this one could not be cleared, and stays. */
   startAnew(): boolean
+  /** Lets this one wait under its own day, and begins the next. False: the phone could not keep it there, and it stays. */
+  putUnderItsDay(): boolean
+  /** Goes on with the one that waits for this day. False: there is none. */
+  takeFromItsDay(date: string): boolean
   /** Looks how far that one is by now. */
   readNoted(): void
   /** Puts aside what an earlier version left behind. */
@@ -48,8 +55,12 @@ interface Deps {
 
 export function openWork(deps: Deps): Work {
   const { env, hub, drafts, life, handOver, rosterKey, pupils, lesson } = deps
-  const draft = { kind: 'rollcall', id: draftIdOf(rosterKey, lesson), scope: life.binding.formScope }
-  const fresh = (): RollCall => ({ date: lesson?.date ?? hub.localDate(), marks: NO_MARKS, submission: null })
+  const draft = { kind: ROLL_CALL, id: draftIdOf(rosterKey, lesson), scope: life.binding.formScope }
+  const { kind, id, scope } = draft
+  const fresh = (): RollCall => {
+    const date = lesson?.date ?? hub.localDate()
+    return { date, marks: NO_MARKS, markedOn: date, submission: null }
+  }
 
   let found: Restored | undefined
   const state = openDraft<RollCall>(env, drafts, {
@@ -78,8 +89,28 @@ export function openWork(deps: Deps): Work {
     notice,
     legacy,
     noted,
-    isKept: () => drafts.read(draft.kind, draft.id, draft.scope) !== null,
+    isKept: () => drafts.read(kind, id, scope) !== null,
     startAnew,
+    putUnderItsDay() {
+      const stored = drafts.read<object>(kind, id, scope)
+      const place = idsOfDay(rosterKey, state.now.peek().date) + env.clock.now().toString(36)
+      if (!stored || !attempt(() => drafts.write(kind, place, stored, scope))) return false
+      const isGone = startAnew()
+      if (!isGone) drafts.clear(kind, place, scope)
+      return isGone
+    },
+    takeFromItsDay(date) {
+      const ofDay = idsOfDay(rosterKey, date)
+      const waiting = draftIds(env, drafts, draft).filter((one) => one.startsWith(ofDay))
+      for (const place of waiting.sort().reverse()) {
+        const { call } = restore(drafts.read(kind, place, scope), pupils) ?? {}
+        if (!call || call.submission || !state.change(call)) continue
+        drafts.clear(kind, place, scope)
+        notice.value = unsentNotice(date)
+        return true
+      }
+      return false
+    },
     readNoted() {
       if (!lesson || !life.holds()) return
       const [before, now] = [noted.peek(), readNoted({ env, hub, handOver }, lesson)]
@@ -87,7 +118,7 @@ export function openWork(deps: Deps): Work {
     },
     dropLegacy() {
       if (!life.holds() || !legacy.peek()) return
-      putAside(drafts, draft, drafts.read(draft.kind, draft.id, draft.scope), env.clock.now())
+      putAside(drafts, draft, drafts.read(kind, id, scope), env.clock.now())
       startAnew()
     },
   }

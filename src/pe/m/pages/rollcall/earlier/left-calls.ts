@@ -1,42 +1,20 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals'
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals'
 import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { fieldsOf, listOf } from '../../../../../kit/plain-data.ts'
+import { fieldsOf } from '../../../../../kit/plain-data.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
-import { draftIds } from '../../../recording/draft-ids.ts'
-import { standingCall } from '../../../recording/lesson-call.ts'
 import type { Say } from '../../../recording/messages.ts'
 import { onReturn } from '../../../recording/on-return.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
 import { sameBinding } from '../../../recording/sending/same-binding.ts'
-import type { FormDrafts } from '../../../shell/drafts/store.ts'
-import { lessonOfIdentity, lessonSlot } from '../../../shell/lessons/resolution.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
-import type { Pupil } from '../marking/marks.ts'
-import { draftIdOf, lessonOfDraft, restore } from '../records/draft.ts'
-import {
-  type CalledClass,
-  identityFault,
-  logEntry,
-  numbered,
-  type RollCallOf,
-  type SentRollCall,
-} from '../records/message.ts'
-import type { Work } from '../records/work.ts'
-
-/** The roll call of a lesson on an earlier day, whose page never opens again. */
-export interface LeftCall {
-  /** Of its draft. */
-  id: string
-  call: RollCallOf
-  label: string
-  submission: SentRollCall | null
-  /** It was handed in, and the computer did not keep it. */
-  refused: boolean
-}
+import { lessonFor } from '../lesson/record.ts'
+import type { GiveCall } from '../records/give.ts'
+import { identityFault, numbered, type SentRollCall } from '../records/message.ts'
+import { type LeftCall, readLeft, readUnsent, type UnsentWorld } from './unsent.ts'
 
 export interface LeftCalls {
   /**
@@ -48,20 +26,20 @@ export interface LeftCalls {
   submit(left: LeftCall): Promise<void>
   /** The teacher does not want it. */
   drop(left: LeftCall): void
+  /** Looks for them again, as when one was put aside. */
+  look(): void
 }
 
-interface Deps {
+interface Deps extends UnsentWorld {
   env: Pick<Env, 'local' | 'clock' | 'page'>
-  hub: Pick<MHub, 'localDate' | 'ownedKey' | 'receipt' | 'queuedText' | 'snack'>
-  drafts: FormDrafts
+  hub: UnsentWorld['hub'] & Pick<MHub, 'queuedText' | 'snack'>
   life: PageLife
-  place: CalledClass
-  pupils: readonly Pupil[]
-  rosterKey: string
-  work: Pick<Work, 'draft'>
   handOver: HandOver
+  give: GiveCall
   ledger: LeaveLedger
   news: ReadonlySignal<number>
+  /** Changes when a roll call has been handed over. */
+  given: ReadonlySignal<number>
   verdict(call: SentRollCall): Verdict
   say: Say
 }
@@ -70,33 +48,15 @@ const REST_MS = 1000
 const SAID_MS = 4000
 
 export function followLeftCalls(deps: Deps): LeftCalls {
-  const { env, hub, drafts, life, place, pupils, work, handOver, ledger, news, verdict, say } = deps
-  const { kind, scope, id: onScreen } = work.draft
-  const ofClass = `${draftIdOf(deps.rosterKey)}:lesson:`
+  const { env, hub, drafts, life, work, handOver, ledger, news, verdict, say } = deps
+  const { kind, scope } = work.draft
   const found = signal<readonly LeftCall[]>([])
   /** Number of the one that could not be handed over just now. */
   let failed = ''
   let decidedAt = Number.NEGATIVE_INFINITY
 
-  const read = (id: string): LeftCall[] => {
-    const lesson = id.startsWith(ofClass) && id !== onScreen ? lessonOfDraft(id) : undefined
-    if (!lesson || lesson.date >= hub.localDate()) return []
-    const stored = drafts.read(kind, id, scope)
-    const restored = restore(stored, pupils)
-    // Without the member `submission` it may have been sent; with a sign-in the lesson has its roll call.
-    if (!restored || restored.legacy || standingCall({ env, hub, handOver }, lesson)) return []
-    const listed = listOf(fieldsOf(stored)['ids'])
-    const { marks, submission } = restored.call
-    const those = pupils.filter(({ key }) => listed.includes(key))
-    const call = { date: lesson.date, ...place, pupils: those, marks }
-    const gone = restored.dropped > 0 ? `，${restored.dropped} 人已不在名单` : ''
-    const label = `${lessonSlot(lessonOfIdentity(lesson.lessonIdentity))}，${logEntry(call).label}${gone}`
-    const refused = submission !== null && handOver.has(submission)
-    return those.length > 0 ? [{ id, call, label, submission, refused }] : []
-  }
   const look = () => {
-    const calls = draftIds(env, drafts, { kind, scope }).flatMap(read)
-    found.value = calls.sort((one, other) => (one.id < other.id ? 1 : -1))
+    found.value = readUnsent(deps)
   }
 
   const fits = ({ binding }: SentRollCall) => sameBinding(binding, life.binding)
@@ -119,7 +79,7 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     const sent = submission && !refused && fits(submission) ? submission : numbered(handOver.number(), call)
     drafts.write(kind, id, { ...fieldsOf(drafts.read(kind, id, scope)), submission: sent }, scope)
     if (submission) ledger.forget(submission)
-    const reply = await handOver.give('rollcall', sent, { meta: sent.meta }).catch((error) => {
+    const reply = await deps.give(sent, lessonFor(life.config, id, sent)).catch((error) => {
       failed = sent.qid
       throw error
     })
@@ -128,9 +88,14 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     say('ok', reply.queued ? hub.queuedText(subject, reply) : `${subject}已发到电脑`, { ms: SAID_MS })
   }
 
-  env.clock.after(0, () => life.holds() && look())
+  // After the first drawing, and when the class may have got another roll call.
+  effect(() => {
+    deps.given.value
+    env.clock.after(0, () => life.holds() && look())
+  })
   onReturn(env.page, life, look)
   return {
+    look,
     next: computed(() => {
       news.value
       return found.value.find(isLeft)
@@ -138,14 +103,16 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     async submit({ id }) {
       if (!mayDecide()) return
       // Another page may have dealt with it since.
-      const [left] = read(id).filter(isLeft)
-      const fault = left && identityFault(left.call.pupils)
-      if (fault) return say('warn', fault)
-      try {
-        if (left) await handIn(left)
-      } catch (error) {
-        if (error instanceof PageEnded) return
-        say('warn', `还没交上去，手机里的点名还在：${errorText(error)}`)
+      const left = readLeft(deps, id)
+      if (left && isLeft(left)) {
+        const fault = identityFault(left.call.pupils)
+        if (fault) return say('warn', fault)
+        try {
+          await handIn(left)
+        } catch (error) {
+          if (error instanceof PageEnded) return
+          say('warn', `还没交上去，手机里的点名还在：${errorText(error)}`)
+        }
       }
       look()
     },
@@ -156,7 +123,9 @@ export function followLeftCalls(deps: Deps): LeftCalls {
       if (submission) ledger.forget(submission)
       look()
       const bringBack = () => {
-        if (life.holds() && stored) drafts.write(kind, id, stored, scope)
+        // The class's own draft may hold the next roll call by now.
+        const isFree = drafts.read(kind, id, scope) === null
+        if (life.holds() && stored && isFree) drafts.write(kind, id, stored, scope)
         look()
       }
       hub.snack(`${date} 没提交的点名已删除`, { onClick: bringBack })
