@@ -271,7 +271,7 @@ test('left open over night, the page records for the new day, unless results are
   await page.getByText(`今日 ${day(3)}`).waitFor()
 })
 
-test('a line left over in smart entry holds no day, until the coach comes to check it', async () => {
+test('what is left over beside the rows holds no day, until the coach comes to check it', async () => {
   const phone = await openScores()
   const { page } = phone
   const { date, day, pass } = nights(phone)
@@ -294,6 +294,30 @@ test('a line left over in smart entry holds no day, until the coach comes to che
   await page.getByText(`今日 ${day(1)}`).waitFor()
   expect(await newestScore(phone)).toEqual(['100m', 13.5, date(0)])
   await page.getByText(`${day(0)}的100米成绩还没有保存`).waitFor()
+
+  // Nor do finishes, which the rows don't show.
+  await press(page, '秒表计时')
+  await page.getByRole('button', { name: '开始', exact: true }).first().tap()
+  await page.waitForTimeout(250)
+  await page.locator('#sw-fab').getByRole('button', { name: /计次/ }).first().tap()
+  await page.getByText('待保存冲线（1）').waitFor()
+  await press(page, '返回记录')
+  await pass(2)
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByText(`今日 ${day(2)}`).waitFor()
+  await page.getByText(`${day(1)}的100米成绩还没有保存`).waitFor()
+
+  // A set that is being counted does: nobody can count it again.
+  await press(page, '切换项目')
+  await press(page, '三跳')
+  await press(page, '次数计数')
+  await page.getByRole('button', { name: /加一$/ }).first().tap()
+  await pass(3)
+  await phone.leave()
+  await phone.comeBack()
+  await press(page, '回填到记录（1 人）')
+  await page.getByText(`记录日期 ${day(2)}`).waitFor()
 })
 
 test('times that were typed or taken and not saved are named on the next day, and booked for their own', async () => {

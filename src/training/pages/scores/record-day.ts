@@ -9,13 +9,10 @@ export interface RecordDay {
   readonly today: ReadonlySignal<string>
   /** The coach's choice, which stays while it `lasts`. */
   pick(date: string): void
-  /** No choice: a look at what was left there. */
+  /** No choice: a look at what was left there, for this day at most. */
   visit(date: string): void
-  /**
-   * For each later show, and before the first thing that is done: the page may have stood open over night. `visitedOn`
-   * is the day on which the coach came for a look; empty unless that is what brought them here.
-   */
-  follow(holdsResults: (visitedOn: string) => boolean): void
+  /** For each later show, and before the first thing that is done: the page may have stood open over night. */
+  follow(holdsResults: (isVisit: boolean) => boolean): void
 }
 
 export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good'): RecordDay {
@@ -30,7 +27,6 @@ export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good')
     today,
     pick(day) {
       pickedOn = now()
-      visitedOn = ''
       date.value = day
     },
     visit(day) {
@@ -40,8 +36,7 @@ export function createRecordDay(clock: Clock, lasts: 'for the day' | 'for good')
     },
     follow(holdsResults) {
       today.value = now()
-      if (date.peek() === today.peek() || isPicked() || holdsResults(visitedOn)) return
-      visitedOn = ''
+      if (date.peek() === today.peek() || isPicked() || holdsResults(visitedOn === today.peek())) return
       date.value = today.peek()
     },
   }

@@ -1,4 +1,4 @@
-import { signal, useSignal } from '@preact/signals'
+import { type Signal, signal, useSignal } from '@preact/signals'
 import { useLayoutEffect, useMemo } from 'preact/hooks'
 import { failureText } from '../../../../kit/text/failure-text.ts'
 import { useSchoolScope, useUntilReplaced } from '../../../page-kit/scope.ts'
@@ -13,7 +13,8 @@ import { draftDefinition } from './draft/format.ts'
 import type { EarlierScores } from './earlier-scores.ts'
 import { createEntry, type Entry } from './session.ts'
 import { endPausedTiming } from './tools/classroom-stopwatch.tsx'
-import { createLaps, type Laps, sessionsWithLaps } from './tools/laps.ts'
+import { type Counts, hasCounted } from './tools/counter.tsx'
+import { createLaps, type Laps } from './tools/laps.ts'
 import { useEarlierScores } from './use-earlier-scores.ts'
 
 /** Ways to another place. Each writes the draft first, and does not go when that is refused. */
@@ -33,6 +34,8 @@ export interface EntryView {
   /** What was left unsaved on another day or under another item, while the page is today's. */
   earlier: EarlierScores | undefined
   laps: Laps
+  /** The quick counter's, while it is open. */
+  counts: Signal<Counts | undefined>
   moves: Moves
 }
 
@@ -78,20 +81,22 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
     () => createLaps(entry, (session) => endPausedTiming(session, entry.place.userId)),
     [entry],
   )
+  const counts = useMemo(() => signal<Counts>(), [entry])
   usePageHide((cause) => {
     if (cause === 'page') laps.hide()
   })
   const isWorking = () => entry.saving.busy.value || laps.context.value !== undefined
-  const holdsResults = (visitedOn: string) => {
+  /**
+   * Scores in the rows or on their way there keep their day. All else can wait for ever: it keeps only who has come to
+   * check it, and has saved nothing there.
+   */
+  const holdsResults = (isVisit: boolean) => {
     const { draft, roster, saving } = entry
     const form = draft.form()
-    if (isWorking() || roster.reaches({ ...form, pasteText: '' })) return true
-    // A line left over in smart entry, or an old draft, can wait for ever: it keeps only who has come to check it.
-    const isChecking = visitedOn === day.today.peek() && saving.confirmed.peek().length === 0
+    if (isWorking() || hasCounted(entry, counts.peek())) return true
+    if (roster.reaches({ ...form, pasteText: '' })) return true
     const isOldDraft = !draft.loaded.peek() || draft.retained.peek().length > 0
-    if (isChecking && (isOldDraft || roster.reaches(form))) return true
-    // Who leaves the finishes for later is back on today's page, and types today's scores there.
-    return !visitedOn && hasStopwatch && sessionsWithLaps(entry).length > 0
+    return isVisit && saving.confirmed.peek().length === 0 && (isOldDraft || roster.reaches(form))
   }
   const followDay = () => day.follow(holdsResults)
   // At once, and not under the finger that types the next score or chooses the next item.
@@ -130,6 +135,7 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
     isToday,
     earlier: isToday ? earlier : undefined,
     laps,
+    counts,
     moves: {
       chooseDate: mover(day.pick),
       chooseItem: mover((chosen) => {
@@ -141,7 +147,7 @@ export function useEntry(route: RoutePath, hasStopwatch: boolean): EntryView {
       check: mover((left) => {
         choice.value = left.choice
         teamOnly.value = left.teamOnly
-        if (left.date !== day.date.peek()) day.visit(left.date)
+        day.visit(left.date)
       }),
       followDay,
     },

@@ -38,12 +38,12 @@ interface WorkspaceProps extends EntryView {
 
 /** Reads nothing that a key changes: the rows, the counts and the save button follow the inputs themselves. */
 export function Workspace(props: WorkspaceProps) {
-  const { entry, isToday, earlier, laps, moves, full, entryMode, modeSwitch } = props
+  const { entry, isToday, earlier, moves, full, entryMode, modeSwitch } = props
   const { services, place, draft, saving } = entry
   const integrated = services.navigation.isIntegratedTraining()
   const recovery = useMemo(() => createLegacyRecovery(entry), [entry])
   const turns = useMemo(() => createOneByOne(entry), [entry])
-  const tools = useFieldTools(entry, laps, () => chooseMode('list'))
+  const tools = useFieldTools(props, () => chooseMode('list'))
   const [pickerOpen, setPickerOpen] = useState(false)
   const [filtersOpen, setFiltersOpen] = useState(false)
   const mode = draft.pasteMode.value ? 'paste' : entryMode.value

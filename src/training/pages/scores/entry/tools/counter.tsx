@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks'
+import type { Signal } from '@preact/signals'
 import { entryOf } from '../../../../../kit/plain-data.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Icon } from '../../../../../kit/ui/icon.tsx'
@@ -9,7 +9,8 @@ import { inputOf } from '../../typed-scores.ts'
 import type { Entry } from '../session.ts'
 import { ToolScreen } from './tool-screen.tsx'
 
-type Counts = Readonly<Record<string, number>>
+/** By athlete. */
+export type Counts = Readonly<Record<string, number>>
 
 interface CountOverlayProps {
   title: string
@@ -25,25 +26,34 @@ interface CountOverlayProps {
 
 const countOf = (counts: Counts, id: string) => entryOf(counts, id) ?? 0
 
-/** Counts on from what is typed for the visible athletes, and hands the counts back to their rows. */
-export function Counter({ entry, onClose }: { entry: Entry; onClose: () => void }) {
-  const { services, place, draft } = entry
-  const roster = entry.roster.visible.value
-  const [typed] = useState<Counts>(() =>
-    Object.fromEntries(roster.map(({ id }) => [id, typedCount(inputOf(draft.inputs.peek(), id))])),
+/** The counter goes on from what is typed for the visible athletes. */
+export const typedCounts = ({ roster, draft }: Entry): Counts =>
+  Object.fromEntries(
+    roster.visible.peek().map(({ id }) => [id, typedCount(inputOf(draft.inputs.peek(), id))]),
   )
-  const [counts, setCounts] = useState(typed)
+
+/** Whether closing the counter would lose anything: nobody can count a set again. */
+export function hasCounted(entry: Entry, counts: Counts = {}): boolean {
+  const typed = typedCounts(entry)
+  return Object.entries(counts).some(([id, count]) => count !== countOf(typed, id))
+}
+
+/** Open while there are `shown` counts. It hands them back to the rows. */
+export function Counter({ entry, shown }: { entry: Entry; shown: Signal<Counts | undefined> }) {
+  const { services, place, draft } = entry
+  const counts = shown.value ?? {}
+  function stop(): void {
+    shown.value = undefined
+  }
 
   function handBack(): void {
     const counted = Object.entries(counts).filter(([, count]) => count > 0)
     draft.fill(Object.fromEntries(counted.map(([id, count]) => [id, String(count)])))
-    onClose()
+    stop()
     services.overlays.toast(`已回填 ${counted.length} 名队员的次数`, 'success')
   }
 
-  /** Nobody can count a set again. */
   async function close(): Promise<void> {
-    const hasCounted = Object.entries(counts).some(([id, count]) => count !== countOf(typed, id))
     const question = {
       title: '放弃这次计数？',
       content: '次数还没有回填到记录，关闭后不会保留。',
@@ -51,18 +61,21 @@ export function Counter({ entry, onClose }: { entry: Entry; onClose: () => void 
       cancelText: '继续计数',
       bad: true,
     }
-    if (!hasCounted || (await services.overlays.confirm(question))) onClose()
+    if (!hasCounted(entry, counts) || (await services.overlays.confirm(question))) stop()
   }
 
   return (
     <CountOverlay
       title={place.item.label}
       unit={place.item.unit}
-      roster={roster}
+      roster={entry.roster.visible.value}
       values={counts}
-      onChange={(id, step) => setCounts((now) => ({ ...now, [id]: Math.max(0, countOf(now, id) + step) }))}
+      onChange={(id, step) => {
+        const now = shown.peek() ?? {}
+        shown.value = { ...now, [id]: Math.max(0, countOf(now, id) + step) }
+      }}
       onHandoff={handBack}
-      onCancel={onClose}
+      onCancel={stop}
       onClose={close}
     />
   )

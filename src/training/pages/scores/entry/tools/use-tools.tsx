@@ -1,5 +1,5 @@
-import { type Signal, signal } from '@preact/signals'
-import { useLayoutEffect, useMemo, useRef } from 'preact/hooks'
+import type { Signal } from '@preact/signals'
+import { useLayoutEffect, useRef } from 'preact/hooks'
 import { failureText } from '../../../../../kit/text/failure-text.ts'
 import { PE_SCORE_TEXT_UI } from '../../../../../pe/m/score-entry/text/ui.tsx'
 import { EVENT_SPORT } from '../../../../catalogue/sports.ts'
@@ -8,7 +8,8 @@ import { makeRecordHandoff, RECORD_HANDOFF_KEY, type RecordHandoff } from '../..
 import { usePageHide } from '../../../../runtime/page/life.ts'
 import type { FieldTool } from '../../../../widgets/field-tools.ts'
 import type { Entry } from '../session.ts'
-import { Counter } from './counter.tsx'
+import type { EntryView } from '../use-entry.ts'
+import { Counter, type Counts, typedCounts } from './counter.tsx'
 import { LapOverlay } from './lap-overlay.tsx'
 import { assertNewTiming, type Laps, recordToolSessionId, sessionsWithLaps } from './laps.ts'
 import { scoreSheetOptions, whyNoScoreSheet } from './score-sheet.ts'
@@ -16,7 +17,8 @@ import { scoreSheetOptions, whyNoScoreSheet } from './score-sheet.ts'
 /** Other ways to fill the rows than typing. Whatever is open closes with its entry. */
 export interface FieldTools {
   laps: Laps
-  counting: Signal<boolean>
+  /** The quick counter's, while it is open. */
+  counts: Signal<Counts | undefined>
   /** The stopwatch may be opened for the finishes of another session of the day. */
   pick(tool: Pick<FieldTool, 'id'>, sessionId?: string): void
   openScoreSheet(): void
@@ -24,9 +26,11 @@ export interface FieldTools {
 
 const TOOL_PAGES = { shotchart: '/packages/shotchart/index', interval: '/packages/intervalTimer/index' }
 
-export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void): FieldTools {
+export function useFieldTools(
+  { entry, laps, counts }: Pick<EntryView, 'entry' | 'laps' | 'counts'>,
+  onTextTaken: () => void,
+): FieldTools {
   const { overlays, navigation } = entry.services
-  const counting = useMemo(() => signal(false), [entry])
   const sheet = useRef<AbortController | undefined>(undefined)
   const closeSheet = () => sheet.current?.abort()
 
@@ -34,7 +38,7 @@ export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void)
   usePageHide((cause) => {
     if (cause === 'glance') return
     closeSheet()
-    counting.value = false
+    counts.value = undefined
   })
 
   function pick({ id }: Pick<FieldTool, 'id'>, sessionId?: string): void {
@@ -43,7 +47,7 @@ export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void)
       if (id === 'stopwatch' && sessionsWithLaps(entry).length === 0) assertNewTiming(entry)
       const handoff = handOff(entry)
       if (id === 'stopwatch') laps.show(handoff, sessionId)
-      else if (id === 'counter') counting.value = true
+      else if (id === 'counter') counts.value = typedCounts(entry)
       else void navigation.navigateTraining(TOOL_PAGES[id])
     } catch (error) {
       overlays.toast(failureText(error, '原冲线记录读取失败，请重试'))
@@ -61,16 +65,13 @@ export function useFieldTools(entry: Entry, laps: Laps, onTextTaken: () => void)
     PE_SCORE_TEXT_UI.open({ ...scoreSheetOptions(entry, onTextTaken), signal: sheet.current.signal })
   }
 
-  return { laps, counting, pick, openScoreSheet }
+  return { laps, counts, pick, openScoreSheet }
 }
 
-export function ToolOverlays({ entry, tools: { laps, counting } }: { entry: Entry; tools: FieldTools }) {
+export function ToolOverlays({ entry, tools: { laps, counts } }: { entry: Entry; tools: FieldTools }) {
   const context = laps.context.value
-  function stopCounting(): void {
-    counting.value = false
-  }
   if (context) return <LapOverlay entry={entry} laps={laps} context={context} />
-  return counting.value ? <Counter entry={entry} onClose={stopCounting} /> : null
+  return counts.value ? <Counter entry={entry} shown={counts} /> : null
 }
 
 function handOff(entry: Entry): RecordHandoff {
