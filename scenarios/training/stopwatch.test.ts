@@ -60,14 +60,19 @@ test('a heat of eight: laps by finger and key, a reload, a lost reply, and eight
     .tap()
 
   let sent = 0
-  await page.route('**/api/records', (route) => {
-    if (route.request().method() === 'POST' && ++sent === 3) cloud.control.dropNextReply('/records')
+  let lockedMeanwhile = false
+  await page.route('**/api/records', async (route) => {
+    if (route.request().method() === 'POST' && ++sent === 3) {
+      lockedMeanwhile = await button(page, /^左侧/).isDisabled()
+      cloud.control.dropNextReply('/records')
+    }
     return route.fallback()
   })
   await button(page, '保存本组').tap()
   await agree(page)
   await says(page, /原提交已保留，保存本组时用原编号重试核对/)
   await says(page, /结果未知，待核对/)
+  expect(lockedMeanwhile).toBe(true)
   await phone.goTo('/packages/pendingRecords/index')
   await button(page, '原样重试').tap()
   await says(page, '已确认保存，同一提交只记一次。')

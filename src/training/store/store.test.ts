@@ -76,6 +76,15 @@ describe('the store', () => {
       expect(store.getState()).toMatchObject({ teamStatus, teamMemberIds })
     }
 
+    // The last answer comes after five seconds.
+    cloud.routes['GET /teams/a'] = () => ({ data: { ...team('a'), members: [{ athleteId: 'new' }] } })
+    phone.network.trouble = () => ({ request: 5000 })
+    void store.setCurrentTeam('a')
+    await phone.clock.advance(4000)
+    expect(store.getState()).toMatchObject({ teamStatus: 'ready', teamMemberIds: ['a-1'] })
+    await phone.clock.advance(2000)
+    expect(store.getState()).toMatchObject({ teamStatus: 'ready', teamMemberIds: ['new'] })
+
     phone.network.trouble = () => undefined
     app.snapshot = signedIn('a2', 's1', 2)
     await phone.clock.until(host.linkFromHost(true))

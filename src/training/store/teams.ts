@@ -12,10 +12,11 @@ import { createSharedLoad } from './shared-load.ts'
 import { NO_GROUPS, NO_TEAM, type SchoolState } from './state.ts'
 
 const RETRY_MS = 700
+const PATIENCE_MS = 3000
 const NO_ROSTER = '名单读取失败，请重试'
 
 export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, client: TrainingApiClient) {
-  const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId, user } = core.signals
+  const { teams, teamsStatus, currentTeam, currentTeamId, currentSchoolId, teamStatus, user } = core.signals
   const { clock, overlays } = core.env
   const { appStorage } = core.identity
   /** As each was last read. On the sports field a team is chosen again without a network. */
@@ -105,40 +106,46 @@ export function teamActions(core: StoreCore, { teamsApi }: TrainingApiIndex, cli
     await readRoster(teamId, core.watchTeam())
   }
 
-  async function detailOf(teamId: string, current: Current): Promise<TrainingTeam> {
+  async function readRoster(teamId: string, current: Current): Promise<void> {
     const schoolId = currentSchoolId.peek()
     const place = JSON.stringify([user.peek()?.id, schoolId, teamId])
-    try {
-      const { success, data } = await withOneRetry(() => teamsApi.detail(teamId), current)
-      if (!success || data?.id !== teamId || data.schoolId !== schoolId || !Array.isArray(data.members)) {
-        throw new Error(NO_ROSTER)
-      }
-      rosters.set(place, data)
-      return data
-    } catch (error) {
-      const known = isUnanswered(error) && rosters.get(place)
-      if (known) return known
-      throw error
-    }
-  }
+    const known = rosters.get(place)
 
-  async function readRoster(teamId: string, current: Current): Promise<void> {
-    try {
-      const team = await detailOf(teamId, current)
+    function show(team: TrainingTeam): void {
       if (!current()) return
       const teamMemberIds = listOf(team.members)
         .filter(({ status }) => status !== 'archived')
         .map(({ athleteId }) => athleteId)
       core.setState({ currentTeam: team, teamMemberIds, teamStatus: 'ready', teamError: '' })
       ifStorageAllows(() => appStorage.set('currentTeamId', teamId))
-    } catch (error) {
-      if (!current()) return
-      if (isApiError(error) && (error.kind === 'not_found' || error.kind === 'gone')) {
-        dropChoice({ ...NO_GROUPS, teamError: '原队伍已被删除或你已无权访问，请重新选择队伍' })
-      } else {
-        core.setState({ teamStatus: 'error', teamError: failureText(error, NO_ROSTER), teamMemberIds: [] })
+    }
+
+    async function read(): Promise<void> {
+      try {
+        const { success, data } = await withOneRetry(() => teamsApi.detail(teamId), current)
+        if (!success || data?.id !== teamId || data.schoolId !== schoolId || !Array.isArray(data.members)) {
+          throw new Error(NO_ROSTER)
+        }
+        rosters.set(place, data)
+        show(data)
+      } catch (error) {
+        if (!current()) return
+        if (known && isUnanswered(error)) show(known)
+        else if (isApiError(error) && (error.kind === 'not_found' || error.kind === 'gone')) {
+          rosters.delete(place)
+          dropChoice({ ...NO_GROUPS, teamError: '原队伍已被删除或你已无权访问，请重新选择队伍' })
+        } else {
+          core.setState({ teamStatus: 'error', teamError: failureText(error, NO_ROSTER), teamMemberIds: [] })
+        }
       }
     }
+
+    if (!known) return read()
+    // A network that hangs would lock the team for twenty seconds. An answer that comes later still counts.
+    const waited = pause(clock, PATIENCE_MS).then(() => {
+      if (current() && teamStatus.peek() === 'loading') show(known)
+    })
+    return Promise.race([read(), waited])
   }
 
   return {

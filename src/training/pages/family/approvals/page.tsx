@@ -34,7 +34,7 @@ export function ParentApprovals() {
       return work()
     })
 
-  // New requests push the cards down: until they stand there, a tap would decide another one.
+  // What is decided during the read would be undecided again in its answer, and new requests push the cards down.
   useLaterShow(() => decide('', () => Promise.all([fetchLeaves(), store.fetchParentBindings()])))
 
   async function decideLeave(id: string, approve: boolean): Promise<void> {

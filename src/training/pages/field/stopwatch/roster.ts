@@ -13,7 +13,10 @@ export interface Runner {
 
 /** Who runs in the round: planned until it begins, then fixed in the round itself. */
 export interface Roster {
-  /** Names can be given. Where nothing can be read, the team as it was read before will do, but no group. */
+  /**
+   * Names can be given: to a round that has them also during a reload. Where nothing can be read, the team as it was
+   * read before will do, but no group.
+   */
   ready: ReadonlySignal<boolean>
   /** The last reload that ended has failed. */
   unread: ReadonlySignal<boolean>
@@ -25,8 +28,8 @@ export interface Roster {
   /** Somebody of the planned roster is no longer in scope. */
   planOutdated(): boolean
   /**
-   * The round with its roster and their names, where these can be had. One that begins while its group can't be read is
-   * for everybody.
+   * The round with its roster and their names, where these can be had. One whose group can't be read when it begins, or
+   * turns out to be unreadable then, is for everybody.
    */
   fixedIn(round: StopwatchRound): StopwatchRound
   reload(): Promise<void>
@@ -62,7 +65,7 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
   )
   const ready = computed(() => {
     const { groupId, rosterIds } = round.value
-    return fresh.value || (unread.value && isTeamKnown.value && (!groupId || rosterIds.length > 0))
+    return fresh.value || (isTeamKnown.value && (rosterIds.length > 0 || (unread.value && !groupId)))
   })
   const isInScope = (athleteId: string) => inScope.value.includes(athleteId)
   const planOutdated = () => ready.value && !planned.value.every(isInScope)
@@ -76,9 +79,9 @@ export function createRoster({ store }: Pick<StopwatchServices, 'store'>, keeper
 
   // Laps are bound to the roster that the round has: with another one it could not be read again.
   function fixedIn(open: StopwatchRound): StopwatchRound {
-    const isPlanned = !hasBegun(open) && open.rosterIds.length === 0
     // The names of its group would come during the race, and could keep out who has run.
-    if (isPlanned && open.groupId && (unread.peek() || !groupOf(open))) return { ...open, groupId: null }
+    const isGroupMissing = unread.value || (!hasBegun(open) && !groupOf(open))
+    if (open.rosterIds.length === 0 && open.groupId && isGroupMissing) return { ...open, groupId: null }
     const teamId = store.currentTeamId.value
     const team = store.currentTeam.value
     if (open.prepared || !ready.value || (teamId && !team)) return open

@@ -78,7 +78,10 @@ test('a coach who comes back to a running race asks the cloud nothing, which cou
   await watch.comeBack()
   expect(cloud.reads).toBe(before)
   watch.pressRight(began + 2000)
-  await watch.comeBack()
+  const reading = watch.comeBack()
+  // The network may hang, and the names are in the round.
+  expect(watch.roster.ready.value).toBe(true)
+  await reading
   expect(cloud.reads).toBeGreaterThan(before)
 })
 
@@ -98,6 +101,21 @@ test.each([
     watch.pressRight(clock.now())
   }
   expect(watch.roster.runners.value.map(({ id }) => id)).toEqual(runners)
+})
+
+test('a group that turns out to be unreadable during the race leaves its round to everybody', async () => {
+  const { training, clock, watch, began, cloud } = await runningRound()
+  training.store.groups.value = [{ id: 'g', date: 0, event: 'sprint', athleteIds: ['x'] }]
+  watch.pressRight(began + 1000)
+  await clock.until(watch.endRound())
+  watch.chooseGroup('g')
+  const stop = watch.roster.fixWhenKnown()
+  cloud.reached = false
+  const reading = watch.comeBack()
+  watch.pressLeft(began + 2000)
+  await reading
+  stop()
+  expect(watch.round.value).toMatchObject({ running: true, groupId: null, rosterIds: ['x', 'y'] })
 })
 
 test('after a saved heat the left half starts the next one, with the names of its own group', async () => {

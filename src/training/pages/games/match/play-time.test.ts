@@ -125,8 +125,12 @@ test('the end of a match stops every clock at once; times that wait go first, an
   const world = trainingPhone()
   const { clock, network } = world.phone
   const refused = new Set<unknown>()
-  world.cloud.routes['GET /matches/m1'] = () => ({ data: { id: 'm1', status: 'live' } })
-  world.cloud.routes['POST /matches/m1/end'] = () => ({})
+  const match = { id: 'm1', status: 'live' }
+  world.cloud.routes['GET /matches/m1'] = () => ({ data: match })
+  world.cloud.routes['POST /matches/m1/end'] = () => {
+    match.status = 'ended'
+    throw new TypeError('The answer is lost')
+  }
   world.cloud.routes['POST /matches/m1/play-time'] = ({ body }) =>
     refused.has(body['athleteId']) ? refusal(404) : { data: { seconds: body['deltaSeconds'] } }
   const training = await world.launch()
@@ -151,6 +155,7 @@ test('the end of a match stops every clock at once; times that wait go first, an
   await clock.until(session.end())
   expect(calls()).toEqual([5, 60, 60, 60, 'POST /matches/m1/end'])
   expect(training.outbox.pendingRecordIntents()).toMatchObject([{ payload: { athleteId: 'y' } }])
+  expect(session.match.value.value).toMatchObject({ status: 'ended' })
 })
 
 test('an event or its undoing whose reply was lost is in the count as soon as the cloud can be read', async () => {

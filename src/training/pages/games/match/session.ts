@@ -115,8 +115,9 @@ export function createMatchSession(
         confirmText: '结束',
       })
       if (!agreed || !current()) return
-      if ((await court.settleMatch()) && current() && (await send(matchesApi.end(matchId), '操作失败')))
-        await load()
+      const ended =
+        (await court.settleMatch()) && current() && (await send(matchesApi.end(matchId), '操作失败'))
+      await (ended ? load() : loadSilently())
     },
   }
 }

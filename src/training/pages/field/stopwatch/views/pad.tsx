@@ -39,7 +39,7 @@ export function Pad({ watch, ticking, keys }: PadProps) {
         <Area
           side="left"
           {...leftWords(round, watch.isDone.value)}
-          disabled={!canWrite || watch.clockFault.value}
+          disabled={!canWrite || watch.clockFault.value || watch.busy.value}
           onPress={watch.pressLeft}
         />
         <Area
