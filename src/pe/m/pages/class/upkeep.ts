@@ -41,7 +41,7 @@ export function keepUp({
     days.lookAgain()
     send()
     const test = book.test.peek()
-    if (days.isOver(test) && mayRecord()) book.change({ ...days.fresh(), selected: test.selected })
+    if (days.isOver(test) && mayRecord()) book.change({ ...days.fresh(), current: test.current })
   }
 
   send()

@@ -48,14 +48,14 @@ interface Deps {
 export function createEntry(deps: Deps): Entry {
   const { hub, life, book, scoring, pupils, standing, mayRecord, send, say, hush } = deps
   const byUid = new Map(pupils.map((pupil) => [pupil.uid, pupil]))
-  const selected = computed(() => byUid.get(book.test.value.selected))
+  const selected = computed(() => byUid.get(book.test.value.current))
   const text = computed(() => typedText(book.test.value))
   const switching = createStudentSwitch({
     hub,
     life,
     situation() {
       const test = book.test.peek()
-      return [test.selected, test.sessionId, test.date, typedText(test)]
+      return [test.current, test.sessionId, test.date, typedText(test)]
     },
     mayRecord,
     say,
@@ -75,11 +75,11 @@ export function createEntry(deps: Deps): Entry {
     const test = book.test.peek()
     const typed = typedText(test)
     // Nobody can type without a student: this was measured, and waits for its runner.
-    const measured = !test.selected && book.item.peek().preset.timing && !test.inputs[pupil.uid]
-    if (!typed || measured || (test.selected && isSaved(test.selected, typed))) return 'keep'
+    const measured = !test.current && book.item.peek().preset.timing && !test.inputs[pupil.uid]
+    if (!typed || measured || (test.current && isSaved(test.current, typed))) return 'keep'
     return switching.ask({
-      owned: test.selected !== '',
-      keepOnly: standing(test.selected)?.refused !== undefined,
+      owned: test.current !== '',
+      keepOnly: standing(test.current)?.refused !== undefined,
     })
   }
 
@@ -115,12 +115,12 @@ export function createEntry(deps: Deps): Entry {
         say('warn', '无法确认学生身份，请先在名册核对编号')
         return false
       }
-      if (book.test.peek().selected === pupil.uid) return true
+      if (book.test.peek().current === pupil.uid) return true
       const answer = await askFirst(pupil)
       if (!answer) return false
       if (answer === 'save') return entry.save(pupil)
       const test = book.test.peek()
-      const left = answer === 'discard' ? withTyped(test, test.selected, '') : test
+      const left = answer === 'discard' ? withTyped(test, test.current, '') : test
       const measured = answer === 'keep' ? test.unassigned : ''
       const next = measured ? withMeasured(left, pupil.uid, measured) : left
       return book.change({ ...turnedTo(next, pupil), unassigned: '' })
@@ -128,11 +128,11 @@ export function createEntry(deps: Deps): Entry {
 
     type(typed) {
       const test = book.test.peek()
-      if (!test.selected || switching.asking() || !mayRecord()) return
+      if (!test.current || switching.asking() || !mayRecord()) return
       const { preset } = book.item.peek()
       if (isHopeless(typed, preset)) say('warn', resultFault(preset))
       else if (isHopeless(typedText(test), preset)) hush()
-      book.add(withTyped(test, test.selected, typed))
+      book.add(withTyped(test, test.current, typed))
     },
 
     save(preferred) {
@@ -154,7 +154,7 @@ export function createEntry(deps: Deps): Entry {
     },
     saveFor: (pupil, typed) =>
       mayRecord() &&
-      keep(pupil, typed, (test) => (test.selected === pupil.uid ? turnedOn(test, pupils) : test)),
+      keep(pupil, typed, (test) => (test.current === pupil.uid ? turnedOn(test, pupils) : test)),
   }
   return entry
 }

@@ -42,7 +42,7 @@ function Student({ pupil, session }: { pupil: Pupil; session: ClassTestSession }
   const score = useComputed(() =>
     scoreWords(session.standings.value.get(uid), session.item.value.preset.unit),
   )
-  const current = useComputed(() => session.test.value.selected === uid).value
+  const current = useComputed(() => session.test.value.current === uid).value
   const pick = async () => {
     if (await session.entry.choose(pupil)) session.listOpen.value = false
   }

@@ -25,7 +25,8 @@ export function ClosedLesson({ session, token }: SessionProps & { token: string 
   const hasLaps = useComputed(() => heat.laps.value.length > 0).value
   const timing = useComputed(session.timing).value
   const typed = forgotten.results.value
-  const [work] = useState(typed.length > 0 ? '输入' : hasLaps || timing ? '计时' : '')
+  const kinds = [hasLaps || timing ? '计时' : '', typed.length > 0 ? '输入' : '']
+  const [work] = useState(kinds.filter(Boolean).join('和'))
   // At midnight it takes the place of a test that may be scrolled down to its runners.
   useLayoutEffect(() => scrollTo(0, 0), [])
   if (!hasLaps && !timing && typed.length === 0) {
@@ -41,7 +42,7 @@ export function ClosedLesson({ session, token }: SessionProps & { token: string 
       <Card
         title={item.value.name}
         note={`${lessonLabel(lesson)}。这里只处理当时的${work}，成绩记在那一天。`}
-        icon={work === '计时' ? 'timer' : 'edit'}
+        icon={work === '输入' ? 'edit' : 'timer'}
       >
         {typed.map((result) => (
           <Typed key={result.pupil.uid} result={result} forgotten={forgotten} />

@@ -98,7 +98,7 @@ export function createHeat(deps: Deps): Heat {
     stop(ms) {
       const test = book.test.peek()
       if (test.laps.length > 0) return
-      const measured = withMeasured(test, test.selected, timeText(lapSeconds(ms)))
+      const measured = withMeasured(test, test.current, timeText(lapSeconds(ms)))
       book.add(isClosed() ? withTimeAsLap(measured) : measured)
     },
     take: (times) => keep(times.map(lapSeconds).reduce(withLap, laps.peek())),
@@ -121,7 +121,7 @@ export function createHeat(deps: Deps): Heat {
         }
       }
       const saved = laps.peek().length - test.laps.length
-      if (rowOf(test, test.selected)) test = turnedOn(test, pupils)
+      if (rowOf(test, test.current)) test = turnedOn(test, pupils)
       // One step: a lap is either still a lap or already a score, whatever happens to the phone.
       if (!book.change(test)) return
       if (trouble) say('warn', `本组未全部存入手机待传队列，剩余计次已保留：${trouble}`)

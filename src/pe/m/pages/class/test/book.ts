@@ -67,7 +67,7 @@ export const storedAt = (drafts: FormDrafts, place: BookPlace, name: string): un
 
 /** The open test cannot begin before a student is chosen; a run can. */
 export const needsStudent = ({ test, item }: TestBook): boolean =>
-  !test.peek().selected && !item.peek().preset.timing
+  !test.peek().current && !item.peek().preset.timing
 
 interface Deps {
   env: Pick<Env, 'local' | 'clock'>

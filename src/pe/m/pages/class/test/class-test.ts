@@ -1,18 +1,15 @@
 import type { OwnerIds, ResubmitOptions } from '../../../hub/records.ts'
 import type { NumberedRecord } from '../../../recording/sending/hand-over.ts'
+import type { Turn } from '../../../score-page/turn.ts'
 import type { Round } from '../../../timing/run-roster/round.ts'
 
 /** One class going through one item. The members of what is stored in it keep their names and their order. */
-export interface ClassTest {
+export interface ClassTest extends Turn {
   date: string
   /** Names the test; the time in it tells when it began. */
   sessionId: string
   /** The students with a score, in the order in which they got it. */
   rows: readonly ClassTestRow[]
-  /** `uid` of the student whose turn it is, or empty. */
-  selected: string
-  /** The same before a score was corrected; null while none is. */
-  interrupted: string | null
   /** What was typed and not saved, by student. */
   inputs: Readonly<Record<string, string>>
   /** `uid` of the student for whom the stopwatch measured what stands in `inputs`, or empty. */
@@ -89,7 +86,7 @@ export function freshTest(date: string, sessionId: string): ClassTest {
     date,
     sessionId,
     rows: [],
-    selected: '',
+    current: '',
     interrupted: null,
     inputs: {},
     timed: '',
@@ -99,8 +96,8 @@ export function freshTest(date: string, sessionId: string): ClassTest {
 }
 
 /** What stands in the entry field. */
-export const typedText = ({ selected, inputs, unassigned }: ClassTest): string =>
-  selected ? (inputs[selected] ?? '') : unassigned
+export const typedText = ({ current, inputs, unassigned }: ClassTest): string =>
+  current ? (inputs[current] ?? '') : unassigned
 
 export function withTyped(test: ClassTest, uid: string, text: string): ClassTest {
   const { [uid]: _, ...others } = test.inputs

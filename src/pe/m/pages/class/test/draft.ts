@@ -56,7 +56,7 @@ export function draftOf(
     input,
     inputs: test.inputs,
     pending: test.rows,
-    selectedUid: test.selected,
+    selectedUid: test.current,
     laps: test.laps.map(({ seconds, key }) => ({ raw: String(seconds), key, name: names.get(key) ?? '' })),
     sessionId: test.sessionId,
     revision: (Number(asMap(before)?.['revision']) || 0) + 1,
@@ -75,7 +75,7 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
   if (!draft) return undefined
   const rows = listOf(draft['pending']).flatMap(rowFrom)
   const numbers = new Set(rows.flatMap(({ operations }) => operations.map(({ qid }) => qid)))
-  const selected = asText(draft['selectedUid'])
+  const current = asText(draft['selectedUid'])
   const interrupted = draft['interruptedUid']
   const listed = (uid: string) => ids.includes(uid)
   const inputs = Object.entries(fieldsOf(draft['inputs'])).flatMap(([uid, typed]) =>
@@ -86,11 +86,11 @@ export function restore(stored: unknown, ids: readonly string[], fresh: ClassTes
     date: asText(draft['date']) || fresh.date,
     sessionId: asText(draft['sessionId']) || fresh.sessionId,
     rows,
-    selected: listed(selected) ? selected : '',
+    current: listed(current) ? current : '',
     interrupted: typeof interrupted === 'string' ? interrupted : null,
-    inputs: Object.fromEntries(listed(selected) && input ? [...inputs, [selected, input]] : inputs),
+    inputs: Object.fromEntries(listed(current) && input ? [...inputs, [current, input]] : inputs),
     timed: asText(draft['timedUid']),
-    unassigned: selected ? '' : input,
+    unassigned: current ? '' : input,
     laps: listOf(draft['laps']).flatMap((lap) => lapFrom(lap, listed, numbers)),
   }
   return { test, rosterChanged: JSON.stringify(draft['ids']) !== JSON.stringify(ids) }

@@ -52,7 +52,7 @@ export function guardTests(deps: Deps): Guard {
   const untouched = () => {
     const [test, item] = [book.test.peek(), book.item.peek()]
     const asOpened = item.name === first.name && !isCustom(item) && test.date === days.date()
-    return asOpened && isEmpty(test) && !test.selected && !isBusy() && !stopwatchOpen()
+    return asOpened && isEmpty(test) && !test.current && !isBusy() && !stopwatchOpen()
   }
   const stale = signal('')
   const stop = (why: string) => {

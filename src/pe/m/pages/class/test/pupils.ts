@@ -1,6 +1,6 @@
 import type { StudentRow } from '../../../hub/records.ts'
 import { studentUid } from '../../../recording/class/roster.ts'
-import { type InLine, type Turn, turnAfter, turnFound, turnTo } from '../../../score-page/turn.ts'
+import { type InLine, turnAfter, turnFound, turnTo } from '../../../score-page/turn.ts'
 import { type ClassTest, type Pupil, rowOf, typedText } from './class-test.ts'
 
 export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
@@ -19,24 +19,20 @@ export function pupilsOf(students: readonly StudentRow[]): Pupil[] {
 }
 
 /** It is this student's turn. */
-export const turnedTo = (test: ClassTest, pupil: Pupil): ClassTest =>
-  withTurn(test, turnTo(turnOf(test), placeIn(test, pupil)))
+export const turnedTo = (test: ClassTest, pupil: Pupil): ClassTest => ({
+  ...test,
+  ...turnTo(test, placeIn(test, pupil)),
+})
 
 /** The turn passes on from a student who has a score by now. */
-export const turnedOn = (test: ClassTest, pupils: readonly Pupil[]): ClassTest =>
-  withTurn(test, turnAfter(turnOf(test), lineOf(test, pupils)))
+export const turnedOn = (test: ClassTest, pupils: readonly Pupil[]): ClassTest => ({
+  ...test,
+  ...turnAfter(test, lineOf(test, pupils)),
+})
 
 /** The test as an earlier visit has left it. */
 export const turnedBack = (test: ClassTest, pupils: readonly Pupil[]): ClassTest =>
-  typedText(test) ? test : withTurn(test, turnFound(turnOf(test), lineOf(test, pupils)))
-
-const turnOf = ({ selected, interrupted }: ClassTest): Turn => ({ current: selected, interrupted })
-
-const withTurn = (test: ClassTest, { current, interrupted }: Turn): ClassTest => ({
-  ...test,
-  selected: current,
-  interrupted,
-})
+  typedText(test) ? test : { ...test, ...turnFound(test, lineOf(test, pupils)) }
 
 const placeIn = (test: ClassTest, { uid, certain }: Pupil): InLine => ({
   key: uid,

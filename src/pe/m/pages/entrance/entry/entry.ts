@@ -77,14 +77,11 @@ export function createEntry(deps: Deps): Entry {
   const pupilAfter = (saved: Pupil, project: EntranceProject): Pupil | undefined => {
     const listed = PE_ENTRY_PICKER.filterCandidates(pupils.all, [], '', { sort: sort.peek() })
     const day = hub.localDate()
-    const byDay = groupBy(standing.listed.peek(), ({ record }) => hub.localDate(madeAt(record)) === day)
+    const tested = groupBy(standing.listed.peek(), ({ record }) => hub.localDate(madeAt(record)) === day)
     const testedOn = (isToday: boolean) =>
-      (byDay.get(isToday) ?? []).flatMap(({ record }) => pupils.ownerOf(record) ?? [])
-    return turnAfter(
-      listed.filter((pupil) => pupil.certain && mayTake(pupil, project)),
-      testedOn(false),
-      [...testedOn(true), saved],
-    )
+      (tested.get(isToday) ?? []).flatMap(({ record }) => pupils.ownerOf(record) ?? [])
+    const able = listed.filter((pupil) => pupil.certain && mayTake(pupil, project))
+    return turnAfter(saved, able, testedOn(false), testedOn(true))
   }
 
   const save: Entry['save'] = (preferred) => {

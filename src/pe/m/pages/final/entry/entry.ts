@@ -63,7 +63,7 @@ const UNCERTAIN = '无法确认学生身份，请先在名册核对编号'
 
 export function createEntry(deps: Deps): Entry {
   const { hub, life, book, submissions, sort, pupils, mayRecord, hasUnsettledRun, isGiven, say } = deps
-  const current = computed(() => pupils.value.find(({ key }) => key === book.sheet.value.currentRef))
+  const current = computed(() => pupils.value.find(({ key }) => key === book.sheet.value.current))
   const text = computed(() => book.sheet.value.input)
   const situation = () => [book.opened.peek().id, book.sheet.peek().date, current.peek()?.key, text.peek()]
   const switching = createStudentSwitch({
@@ -127,7 +127,7 @@ export function createEntry(deps: Deps): Entry {
     },
     saveRows(rows, sheet = book.sheet.peek()) {
       const saved = submissions.numbered(sheet, rows)
-      const isServed = !hasUnsavedInput() && rows.some((row) => rowKey(row) === sheet.currentRef)
+      const isServed = !hasUnsavedInput() && rows.some((row) => rowKey(row) === sheet.current)
       return keep(isServed ? turnedOn(saved, pupils.peek()) : saved)
     },
     async assign(pupil) {

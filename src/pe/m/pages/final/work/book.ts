@@ -190,7 +190,7 @@ function openSheet(deps: Deps, chosen: Chosen, chosenDate: string): OpenSheet {
     ids: [...keys].sort(),
     date: chosenDate || today.peek(),
     dateChosen: chosenDate !== '',
-    currentRef: keys[0] ?? '',
+    current: keys[0] ?? '',
   }
   const id = draftId(deps, chosen, fresh.ids)
   let found: Omit<CarriedOver, 'sheet'> = { rosterChanged: false }
@@ -208,7 +208,7 @@ function openSheet(deps: Deps, chosen: Chosen, chosenDate: string): OpenSheet {
     },
     write(sheet) {
       if (found.outdated) throw new Error(TASK_CHANGED)
-      const current = pupils.peek().findIndex(({ key }) => key === sheet.currentRef)
+      const current = pupils.peek().findIndex(({ key }) => key === sheet.current)
       return draftOf(sheet, { pid: runPid(chosen), current })
     },
   })

@@ -46,7 +46,7 @@ export function carryOver(
   }
 
   const isListed = (key: string) => ids.includes(key)
-  const isKnown = ids.filter((key) => key === stored.currentRef).length === 1
+  const isKnown = ids.filter((key) => key === stored.current).length === 1
   const { date, dateChosen } = followsDay(stored) || !stored.date ? fresh : stored
   const hasResults = stored.pending.length + stored.recorded.length + stored.laps.length > 0
   const sheet: Sheet = {
@@ -58,7 +58,7 @@ export function carryOver(
     dateChosen,
     recorded: stored.recorded.filter((row) => isListed(rowKey(row))),
     laps: stored.laps.filter(({ key }) => !key || isListed(key)),
-    currentRef: isKnown ? stored.currentRef : '',
+    current: isKnown ? stored.current : '',
   }
   return {
     sheet: turnedBack(sheet, pupils),
@@ -68,7 +68,7 @@ export function carryOver(
 
 function partedWork(stored: Sheet, isGiven: (record: Submission) => boolean): OutdatedWork {
   const { laps, pending: results, ...given } = stored.unsent.filter(isGiven).reduce(withGiven, stored)
-  const isShown = given.rawValue !== null && results.some((row) => rowKey(row) === given.currentRef)
+  const isShown = given.rawValue !== null && results.some((row) => rowKey(row) === given.current)
   const field = isShown ? { rawValue: null, input: '' } : {}
   return { laps, results, rest: { ...given, ...field, laps: [], pending: [], unsent: [] } }
 }

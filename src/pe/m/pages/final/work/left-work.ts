@@ -30,7 +30,7 @@ export function followLeftWork({ env, life, exams, book, pupils }: Deps): LeftWo
     const others = holding.peek().filter((one) => one.item !== item)
     const sheet = book.glanceAt({ exam, item })
     // What was typed for somebody who has left the class can be given to nobody.
-    const typedFor = pupils.find(({ key }) => key === sheet.currentRef)
+    const typedFor = pupils.find(({ key }) => key === sheet.current)
     const hasWork = sheet.laps.length > 0 || (typedFor !== undefined && hasUnsaved(sheet, typedFor))
     if (hasWork || others.length < holding.peek().length) {
       holding.value = hasWork ? [...others, { exam, item }] : others

@@ -30,7 +30,7 @@ export interface FinalPayload {
 export type Submission = NumberedRecord<FinalPayload>
 
 /** Everything that is entered for one class and one item of an exam. */
-export interface Sheet {
+export interface Sheet extends Turn {
   /** Of the task that it was filled under; null without one. */
   taskRevision: number | null
   taskRuleFingerprint: string | null
@@ -48,10 +48,6 @@ export interface Sheet {
   unsent: readonly Submission[]
   /** By student, which record carried the recorded row. */
   carriers: ReadonlyMap<string, { qid: string; sid: string }>
-  /** Key of the student whose turn it is; empty when it is nobody's, or nobody knows whose the input is. */
-  currentRef: string
-  /** The same before a result was corrected; null while none is. */
-  interrupted: string | null
   /** The saved result, while it stands in the field untouched: the next digit replaces it. */
   rawValue: string | null
   input: string
@@ -137,37 +133,27 @@ export function withoutRecorded(sheet: Sheet, key: string): Sheet {
 /** It is this student's turn, and the field shows what is saved for them. */
 export function turnedTo(sheet: Sheet, pupil: Pupil): Sheet {
   const saved = rowOf(sheet, pupil)?.raw
-  const turn = turnTo(turnOf(sheet), placeIn(sheet, pupil))
-  return { ...withTurn(sheet, turn), rawValue: saved ?? null, input: saved ?? '' }
+  const turn = turnTo(sheet, placeIn(sheet, pupil))
+  return { ...sheet, ...turn, rawValue: saved ?? null, input: saved ?? '' }
 }
 
 /** The turn passes on from a student who has a result by now. The field is empty. */
 export function turnedOn(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
-  return emptied(withTurn(sheet, turnAfter(turnOf(sheet), lineOf(sheet, pupils))))
+  return emptied({ ...sheet, ...turnAfter(sheet, lineOf(sheet, pupils)) })
 }
 
 /** The sheet as an earlier visit has left it. */
 export function turnedBack(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
-  const current = pupils.find(({ key }) => key === sheet.currentRef)
-  if (hasUnsaved(sheet, current)) return sheet
-  if (!current) return turnedToFirstOf(sheet, pupils)
-  const turn = turnFound(turnOf(sheet), lineOf(sheet, pupils))
-  return turn.current ? sheet : emptied(withTurn(sheet, turn))
+  const current = pupils.find(({ key }) => key === sheet.current)
+  const isUnderWay = current && turnFound(sheet, lineOf(sheet, pupils)).current
+  return isUnderWay || hasUnsaved(sheet, current) ? sheet : turnedToFirstOf(sheet, pupils)
 }
 
 /** It is the turn of the first of these who has no result. The field is empty. */
 export function turnedToFirstOf(sheet: Sheet, pupils: readonly Pupil[]): Sheet {
   const next = lineOf(sheet, pupils).find(({ free }) => free)
-  return emptied(withTurn(sheet, { current: next?.key ?? '', interrupted: null }))
+  return emptied({ ...sheet, current: next?.key ?? '', interrupted: null })
 }
-
-const turnOf = ({ currentRef, interrupted }: Sheet): Turn => ({ current: currentRef, interrupted })
-
-const withTurn = (sheet: Sheet, { current, interrupted }: Turn): Sheet => ({
-  ...sheet,
-  currentRef: current,
-  interrupted,
-})
 
 const placeIn = (sheet: Sheet, pupil: Pupil): InLine => ({
   key: pupil.key,
@@ -178,7 +164,7 @@ const lineOf = (sheet: Sheet, pupils: readonly Pupil[]) => pupils.map((pupil) =>
 
 const emptied = (sheet: Sheet): Sheet => ({ ...sheet, rawValue: null, input: '' })
 
-const emptiedFor = (sheet: Sheet, key: string): Sheet => (sheet.currentRef === key ? emptied(sheet) : sheet)
+const emptiedFor = (sheet: Sheet, key: string): Sheet => (sheet.current === key ? emptied(sheet) : sheet)
 
 function replaced(rows: readonly TermEndScoreRow[], newer: readonly TermEndScoreRow[]): TermEndScoreRow[] {
   const keys = new Set(newer.map(rowKey))
