@@ -6,7 +6,7 @@ import { type QuickRosterEntry, uidOf } from './roster.ts'
 export interface Called extends QuickRosterEntry {
   /** As the roster has the student. */
   entry: QuickRosterEntry
-  /** With its figure, star or bracket, which has no sound: 李静， would sound like 李静2. */
+  /** With its figure, star or bracket, which has no sound: 李静， would sound like 李静2, who is called 李静 as well. */
   isMarked: boolean
 }
 
@@ -35,7 +35,7 @@ export function knownNames(roster: readonly QuickRosterEntry[] | undefined): Kno
   for (const entry of mapsIn(roster)) {
     const names = namesOf(entry)
     for (const name of names) {
-      const one = { student_uid: uidOf(entry), name, entry, isMarked: MARK.test(name) }
+      const one = { student_uid: uidOf(entry), name, entry, isMarked: names.length > 1 && MARK.test(name) }
       called.push(one)
       addTo(byLength, name.length, one)
     }

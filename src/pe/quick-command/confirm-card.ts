@@ -1,11 +1,10 @@
 import { trimmed } from '../../kit/plain-data.ts'
-import { dayOf, timeOrNow } from '../points/days.ts'
 import { namesOf } from './called.ts'
 import type { ClassPointsAction, ConfirmCard, QuickAction, QuickCommand, StudentAction } from './command.ts'
 import type { QuickRosterEntry } from './roster.ts'
 import { projectIn, reasonIn } from './sentences.ts'
 
-/** The action with the card that says what it will do; `today` where it was said earlier. */
+/** The action with the card that says what it will do. With `today`, the card names the day of what was said earlier. */
 export function commandOf(action: QuickAction, today?: string): QuickCommand {
   return { ...action, confirm: confirmOf(action, today) }
 }
@@ -14,11 +13,11 @@ export function commandOf(action: QuickAction, today?: string): QuickCommand {
 export function attachStudent(
   cmd: QuickCommand | null | undefined,
   student: QuickRosterEntry | null | undefined,
-  now?: Date | number,
+  today?: string,
 ): { ok: true; cmd: QuickCommand } | { ok: false; error: string } {
   if (!cmd || !student) return { ok: false, error: '缺少学生' }
   const completed = { ...withDetail(cmd, student), student: { status: 'ok', student } as const }
-  return { ok: true, cmd: commandOf(completed, dayOf(timeOrNow(now))) }
+  return { ok: true, cmd: commandOf(completed, today) }
 }
 
 /** What points or progress were for can be told from the name only once it is known whose that is. */

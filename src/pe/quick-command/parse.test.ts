@@ -266,8 +266,9 @@ test.each([
   ['叶佳怡*又没来', '叶佳怡*'],
   ['赵敏啊迟到', '赵敏A 赵敏B'],
   ['赵敏b迟到', '赵敏B'],
+  ['张子轩，迟到', '3张子轩'],
 ])('beside names that a mark tells apart %s means: %s', (sentence, names) => {
-  const roster = '李静 李静2 叶嘉怡 叶佳怡* 赵敏A 赵敏B'
+  const roster = '李静 李静2 叶嘉怡 叶佳怡* 赵敏A 赵敏B 3张子轩'
     .split(' ')
     .map((name) => ({ student_uid: name, name }))
   expect(meantBy(sentence, { ...context, students: roster })).toBe(names)
@@ -367,6 +368,7 @@ test.each([
   ['张三丰加2分', '动作：+2 分（课堂表现）'],
   ['张三丰的跳远进步了', '动作：进步 · 跳远（不加减分）'],
   ['张三丰有进步', '动作：进步 · 综合表现（不加减分）'],
+  ['张三丰病假', '动作：今天「请假」（病假）'],
 ])('%s keeps what it was for when one of two namesakes is picked', (sentence, line) => {
   const result = parse(sentence, context)
   if (!('pending' in result)) throw new Error('not parked')

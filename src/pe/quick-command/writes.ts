@@ -92,19 +92,21 @@ function studentWrite(cmd: StudentAction, execution: Execution): QuickWrite | un
   const { student } = cmd.student
   const group = { className: classNameOf(student, execution), classId: classIdOf(student) }
   const give = (award: Award) => pointsWrite(group, [student], award, execution)
+  const today = dayOf(execution.now)
   switch (cmd.type) {
     case 'behavior':
       return give({ rule_id: 'voice', rule_name: cmd.reason, delta: cmd.delta })
     case 'growth':
       return give({ rule_id: 'voice-growth', rule_name: `${cmd.dir}·${cmd.project}`, delta: 0 })
     case 'leave':
-      return rollCallWrite(student, leaveDate(cmd, dayOf(execution.now)), leaveMark(cmd), execution)
-    // Who was late or unwell was so on the day on which it was said, whenever that is confirmed.
+      return rollCallWrite(student, leaveDate(cmd, today), leaveMark(cmd), execution)
+    // Who was late or unwell was so on the day on which it was said, whenever that is confirmed. A caller of the plain
+    // script may have left that day out.
     case 'attendance':
-      return rollCallWrite(student, cmd.date, attendanceMark(cmd), execution)
+      return rollCallWrite(student, cmd.date || today, attendanceMark(cmd), execution)
     case 'peadapt': {
       const reason = `${cmd.word}（语音记录·见习/不适）`
-      return rollCallWrite(student, cmd.date, { list: 'leave', reason }, execution)
+      return rollCallWrite(student, cmd.date || today, { list: 'leave', reason }, execution)
     }
     default:
       return undefined

@@ -25,10 +25,15 @@ async function openPage(world: World) {
   return { tab, hub: parts.hub, signing, work, pupil: pupilsOf(group) }
 }
 
-async function markInList(world: World, places: readonly number[]): Promise<void> {
+async function markInList(world: World, places: readonly number[], handIn = false): Promise<void> {
   const { tab, parts } = await openRecording(world, ADDRESS.replace('queue', 'rollcall'))
   const list = createRollCall(parts)
+  list.chooseDate(parts.hub.localDate())
   for (const at of places) list.tap(pupilsOf(list)(at))
+  if (handIn) {
+    list.submit()
+    await world.phone.clock.advance(5000)
+  }
   tab.close()
 }
 
@@ -44,7 +49,7 @@ test('a sign-in that stood open over night is booked once and for its own day, a
     const { phone, run } = world
     const { clock } = phone
     await markInList(world, [0, 1])
-    const { tab, hub, signing, work, pupil } = await openPage(world)
+    const { tab, hub, signing, pupil } = await openPage(world)
     const [day, absent] = [hub.localDate(), pupil(2).key]
     signing.withoutPhoto('all-present')
     tab.hide()
@@ -57,7 +62,7 @@ test('a sign-in that stood open over night is booked once and for its own day, a
     phone.crashAfterWrites(writes)
     for (const pause of [500, 1000]) {
       await run(tab.outcome(signing.submit()))
-      expect([work.notice.value?.text, booked(world)]).toEqual([
+      expect([signing.menu.value?.objection, booked(world)]).toEqual([
         expect.stringContaining('列表里标了 2 人，还没提交'),
         [],
       ])
@@ -85,3 +90,47 @@ test('a sign-in that stood open over night is booked once and for its own day, a
   }
   throw new Error('The work never came to its end')
 }, 120_000)
+
+test('the list’s marks are asked about as they stand, what was handed in ends with its day, and a list that is handed in meanwhile is named', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const { clock } = phone
+  const { tab, hub, signing, work, pupil } = await openPage(world)
+  const press = async () => {
+    await run(signing.submit())
+    await clock.advance(1000)
+    return signing.menu.value?.objection ?? ''
+  }
+  const day = hub.localDate()
+  signing.withoutPhoto('all-present')
+  signing.tapCard(pupil(1).key)
+  await markInList(world, [0])
+  expect(await press()).toContain('标了 1 人')
+  await markInList(world, [2])
+  expect(await press()).toContain('标了 2 人')
+  signing.menu.value = undefined
+  expect(await press()).toContain('标了 2 人')
+
+  phone.network.trouble = () => ({ request: 20_000 })
+  const sending = signing.submit()
+  await clock.advance(100)
+  tab.hide()
+  clock.setWall(clock.now() + 86_400_000)
+  tab.show()
+  phone.network.trouble = () => undefined
+  await run(sending)
+  await clock.advance(60_000)
+  expect([signing.sent.value, signing.marks.value.size, signing.date.value]).toEqual([
+    false,
+    0,
+    hub.localDate(),
+  ])
+  expect(booked(world)).toEqual([[day, [pupil(1).key]]])
+
+  signing.allPresent()
+  tab.hide()
+  await markInList(world, [0], true)
+  tab.show()
+  await clock.advance(1000)
+  expect(work.notice.value?.text).toContain('已点过名')
+})

@@ -3,15 +3,15 @@ import type { Env } from '../../../../kit/env/env.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
 import { followConfig } from '../../recording/class/watch.ts'
 import { followDay } from '../../recording/day.ts'
-import { standingCall } from '../../recording/lesson-call.ts'
 import { checkLesson } from '../../recording/lesson-check.ts'
+import { onReturn } from '../../recording/on-return.ts'
 import type { PageLife } from '../../recording/page-life.ts'
 import { markedInList } from '../../recording/roll-call-drafts.ts'
 import { createHandOver } from '../../recording/sending/hand-over.ts'
 import { createLabelling, type Labelling, type LabellingDeps } from './labelling/labelling.ts'
 import { type LineUpClass, openLineUp } from './line-up-class.ts'
 import { type Face, faceOf } from './signing/faces.ts'
-import { noteFor } from './signing/lesson.ts'
+import { followCall } from './signing/lesson.ts'
 import { createSigning, type Signing } from './signing/signing.ts'
 import { computerView, type LineUpPoint, localView } from './view.ts'
 import { createWork, type Work } from './work.ts'
@@ -45,8 +45,6 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
   const work = createWork(life, handOver, found)
   const lesson = checkLesson(config, env.page.address().search, { ...opened, date: hub.localDate() })
   const lessonCalls = { env, hub, handOver }
-  // The page keeps no marks: whoever opens it again could not tell that the class is signed in.
-  if (lesson.ok && standingCall(lessonCalls, lesson.context)) work.notice.value = { text: HAS_ROLL_CALL }
   const labelling = createLabelling({ hub, life, group, work, base: found.base, makePhoto, tell })
 
   const isCopy = !config['queueViews'] && hub.connection().mode !== 'connected'
@@ -64,12 +62,13 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
     labelling.show(computerView(news, now.group))
   })
 
+  const call = followCall(lessonCalls, opened, lesson.ok ? lesson.context : undefined, hub.localDate)
   const signing = createSigning({
     clock: env.clock,
     hub,
     group,
     work,
-    noteLesson: noteFor(lessonCalls, opened, lesson.ok ? lesson.context : undefined),
+    noteLesson: call.note,
     markedInList: (date) => markedInList({ ...lessonCalls, life }, opened, date),
   })
   followDay({ clock: env.clock, page: env.page, life }, () => {
@@ -77,6 +76,15 @@ export function createSession({ env, hub, life, group: opened, makePhoto, tell }
     if (work.notice.peek()?.text === HAS_ROLL_CALL) work.notice.value = undefined
     signing.turnDay()
   })
+
+  /** The page keeps no marks, and the list may be handed in meanwhile: nobody could tell that the class is called. */
+  const tellOfCall = () => {
+    if (signing.sent.peek() || !call.isNews()) return
+    signing.menu.value = undefined
+    work.notice.value = { text: HAS_ROLL_CALL }
+  }
+  tellOfCall()
+  onReturn(env.page, life, tellOfCall)
 
   return {
     group,

@@ -3,6 +3,7 @@ import { Icon } from '../../../../../kit/ui/icon.tsx'
 import { Sheet } from '../../../../../kit/ui/layers/sheet.tsx'
 import { SectionHead } from '../../../../../kit/ui/layout/section-head.tsx'
 import { Notice } from '../../../../../kit/ui/status/notice.tsx'
+import type { Message } from '../../../recording/messages.ts'
 import type { LineUpSession } from '../session.ts'
 import type { LineUpView } from '../view.ts'
 import { RecognitionCard } from './card.tsx'
@@ -51,7 +52,7 @@ export function SignScreen({ session, view, listLink }: Props & { listLink: stri
       )}
       <RecognitionCard session={session} points={view.points} />
       {!view.direct && <Names session={session} view={view} />}
-      <Menu session={session} />
+      <Menu session={session} listLink={listLink} />
     </>
   )
 }
@@ -65,17 +66,26 @@ function EditButton({ session: { labelling } }: Pick<Props, 'session'>) {
   )
 }
 
-function Menu({ session }: Pick<Props, 'session'>) {
+function Menu({ session, listLink }: Pick<Props, 'session'> & { listLink: string }) {
   const { signing } = session
   const menu = signing.menu.value
   if (!menu) return null
+  const toList = menu.isForList && (
+    <a class="m-link" href={listLink}>
+      列表
+    </a>
+  )
   const close = () => {
     signing.menu.value = undefined
   }
   return (
     <Sheet title="更多签到操作" cancel="返回签到" onClose={close}>
       <div class="m-block">
-        {menu.objection && <Notice tone="bad">{menu.objection}</Notice>}
+        {menu.objection && (
+          <Notice tone={menu.isForList ? 'warn' : 'bad'} action={toList}>
+            {menu.objection}
+          </Notice>
+        )}
         {signing.sent.value && <Button onPress={signing.newRound}>开始新一轮签到</Button>}
         <Actions session={session} />
       </div>
@@ -98,16 +108,19 @@ function Actions({ session: { group, work, signing } }: Pick<Props, 'session'>) 
   )
 }
 
-/** Messages stand on the buttons: whatever they say, no head moves on the photo. */
+/**
+ * Messages stand on the buttons: whatever they say, no head moves on the photo. One at a time, for two would lie over
+ * the card's buttons on a small phone.
+ */
 export function SignFoot({ session, view }: Props) {
-  const notice = session.work.notice.value
-  const failure = session.signing.failure.value
-  const dayNotice = session.signing.dayNotice.value
+  const { failure, dayNotice } = session.signing
+  const message: Message | undefined =
+    (failure.value && { tone: 'bad', text: failure.value }) ||
+    (dayNotice.value && { tone: 'warn', text: dayNotice.value }) ||
+    session.work.notice.value
   return (
     <>
-      {dayNotice && <Notice tone="warn">{dayNotice}</Notice>}
-      {failure && <Notice tone="bad">{failure}</Notice>}
-      {notice && !failure && <Notice tone={notice.tone}>{notice.text}</Notice>}
+      {message && <Notice tone={message.tone}>{message.text}</Notice>}
       <Count session={session} view={view} />
       <Actions session={session} />
     </>

@@ -5,10 +5,16 @@ import type { MHub } from '../../../hub/mhub-api.ts'
 import type { LineUpClass } from '../line-up-class.ts'
 import { directView, type LineUpPoint } from '../view.ts'
 import type { Work } from '../work.ts'
-import type { NoteLesson } from './lesson.ts'
+import type { CallOfLesson } from './lesson.ts'
 import { afterCardTap, afterHeadTap, allPresent, type LineUpMark, type Marks, withMark } from './marks.ts'
-import { attendanceOf, objectionTo, signInPayload } from './message.ts'
+import { attendanceOf, objectionTo, type SignIn, signInPayload } from './message.ts'
 import { createRound } from './round.ts'
+
+export interface Menu {
+  objection?: string
+  /** What was marked in the list would be lost: pressed once more, the sign-in goes all the same. */
+  isForList?: boolean
+}
 
 /** Who is there, for as long as the page is open. */
 export interface Signing {
@@ -22,7 +28,7 @@ export interface Signing {
   /** Nothing can be marked or sent now. */
   readonly locked: ReadonlySignal<boolean>
   /** The menu while it is open, with what stopped the send. */
-  readonly menu: Signal<{ objection?: string } | undefined>
+  readonly menu: Signal<Menu | undefined>
   readonly failure: ReadonlySignal<string>
   today(): string
   withoutPhoto(start: 'all-present' | 'one-by-one'): void
@@ -43,7 +49,7 @@ interface Deps {
   hub: Pick<MHub, 'localDate' | 'queuedText'>
   group: ReadonlySignal<LineUpClass>
   work: Work
-  noteLesson: NoteLesson
+  noteLesson: CallOfLesson['note']
   /** How many students are marked in the list for that day, and not handed in. */
   markedInList(date: string): number
 }
@@ -59,10 +65,10 @@ export function createSigning(deps: Deps): Signing {
   const { marks, date } = round
   const position = signal(0)
   const sent = signal(false)
-  const menu = signal<{ objection?: string } | undefined>(undefined)
+  const menu = signal<Menu | undefined>(undefined)
   const failure = signal('')
-  /** What the teacher has been told of the list, and may answer by sending all the same. */
-  let knownOfList = ''
+  /** What has been on the screen for long enough to be answered. */
+  let read: Menu | undefined
 
   const mayMark = () => !sent.peek() && work.free()
   const pointsNow = (): readonly LineUpPoint[] => {
@@ -70,9 +76,14 @@ export function createSigning(deps: Deps): Signing {
     return screen.mode === 'sign' ? screen.view.points : []
   }
 
+  function setMarks(next: Marks): void {
+    failure.value = ''
+    round.mark(next)
+  }
+
   function mark(key: string, next: (mark: LineUpMark | undefined) => LineUpMark): boolean {
     if (!mayMark()) return false
-    round.mark(withMark(marks.peek(), key, next(marks.peek().get(key))))
+    setMarks(withMark(marks.peek(), key, next(marks.peek().get(key))))
     return true
   }
 
@@ -85,20 +96,16 @@ export function createSigning(deps: Deps): Signing {
       failure.value = ''
       work.notice.value = { text: '新一轮签到已开始，请重新逐人核对' }
     })
-    knownOfList = ''
   }
 
-  /** Says what was marked in the list and would be lost. False: the teacher has not read it yet. */
-  function knowsList(day: string): boolean {
-    const marked = deps.markedInList(day)
-    const news = `${day} ${marked}`
-    if (marked === 0 || news === knownOfList) return true
+  /** What keeps the sign-in from being sent, if anything does. */
+  function stopFor(signIn: SignIn): Menu | undefined {
+    const objection = objectionTo(signIn, hub.localDate())
+    if (objection) return { objection }
+    const marked = deps.markedInList(signIn.date)
     const text = `列表里标了 ${marked} 人，还没提交，这里不会带上。请回「列表」提交；仍要按队列提交，请再点一次`
-    work.notice.value = { tone: 'warn', text }
-    clock.after(REST_MS, () => {
-      knownOfList = news
-    })
-    return false
+    const isAnswer = menu.peek() === read && read?.objection === text
+    return marked === 0 || isAnswer ? undefined : { objection: text, isForList: true }
   }
 
   /** Good news, which after a while gives way to `then`. */
@@ -123,7 +130,7 @@ export function createSigning(deps: Deps): Signing {
     withoutPhoto(start) {
       if (!work.free()) return
       const view = directView(group.peek().pupils)
-      if (start === 'all-present' && !sent.peek()) round.mark(allPresent(view.points))
+      if (start === 'all-present' && !sent.peek()) setMarks(allPresent(view.points))
       work.screen.value = { mode: 'sign', view }
     },
     tapHead: (key) => void mark(key, afterHeadTap),
@@ -131,7 +138,7 @@ export function createSigning(deps: Deps): Signing {
     tapCard: (key) => mark(key, afterCardTap),
     allPresent() {
       if (!mayMark()) return
-      round.mark(allPresent(pointsNow()))
+      setMarks(allPresent(pointsNow()))
       menu.value = undefined
       cheer('已全部到齐', ALL_PRESENT_MS, undefined)
     },
@@ -145,17 +152,23 @@ export function createSigning(deps: Deps): Signing {
       if (work.free()) newRound()
     },
     turnDay() {
-      if (sent.peek()) newRound()
-      else round.turn()
+      if (sent.peek()) return newRound()
+      failure.value = ''
+      round.turn()
     },
     async submit() {
       if (!mayMark()) return
       const signIn = { group: group.peek(), points: pointsNow(), marks: marks.peek(), date: date.peek() }
-      const objection = objectionTo(signIn, hub.localDate())
-      menu.value = objection ? { objection } : undefined
-      if (objection) return
+      const today = hub.localDate()
+      const stop = stopFor(signIn)
+      menu.value = stop
+      if (stop) {
+        clock.after(REST_MS, () => {
+          read = stop
+        })
+        return
+      }
       failure.value = ''
-      if (!knowsList(signIn.date)) return
       try {
         const meta = { cls: signIn.group.className, n: signIn.points.length, label: '队列签到' }
         const reply = await work.send('rollcall', signInPayload(signIn), meta, (record) =>
@@ -166,6 +179,8 @@ export function createSigning(deps: Deps): Signing {
           : '电脑端已接收队列签到，仍需在电脑端核对入账'
         sent.value = true
         cheer(text, SENT_MS, { text })
+        // The phone was put away before the answer, and woke on another day.
+        if (hub.localDate() !== today) newRound()
       } catch (error) {
         failure.value = `提交失败：${errorText(error)}`
       }

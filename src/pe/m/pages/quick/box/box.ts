@@ -143,7 +143,7 @@ export function createBox({ env, hub, life, school, pinyin, withOutboxStorage, f
   function assign(id: string, student: QuickRosterEntry): void {
     const entry = begin() && parked.find(id)
     if (!entry) return
-    const attached = attachStudent(entry.cmd, student, clock.now())
+    const attached = attachStudent(entry.cmd, student, hub.localDate())
     if (!attached.ok) {
       tell('bad', attached.error)
       return
