@@ -269,23 +269,33 @@ test('whoever chooses the earlier day again goes on with its marks', async () =>
   const world = await pairedPhone()
   const { clock } = world.phone
   const taken = await openRollCall(world)
-  const yesterday = taken.hub.localDate()
+  const monday = taken.hub.localDate()
   taken.session.tap(taken.pupil(2))
   taken.session.reset()
   taken.tab.close()
   const marked = await openRollCall(world)
   marked.session.tap(marked.pupil(3))
   marked.tab.close()
-  clock.setWall(clock.now() + DAY_MS)
-  const { hub, session, away } = await openRollCall(world)
+  clock.setWall(clock.now() + 2 * DAY_MS)
+  const [tuesday, today] = [DAY_MS, 0].map((ago) => localDate(clock, clock.now() - ago))
+  const other = await openRollCall(world)
+  const { session, away } = await openRollCall(world)
   for (const [date, marks, left] of [
-    [hub.localDate(), [], yesterday],
-    [yesterday, ['04 缺勤'], undefined],
-    [hub.localDate(), [], yesterday],
+    [today, [], monday],
+    [monday, ['04 缺勤'], undefined],
+    // A slip of the finger on the way to today.
+    [tuesday, [], monday],
+    [today, [], monday],
   ] as const) {
-    session.chooseDate(date)
+    session.chooseDate(date ?? '')
+    await clock.advance(100)
     expect([session.date.value, away(), session.left.next.value?.call.date]).toEqual([date, marks, left])
   }
+  other.session.chooseDate(today ?? '')
+  expect([other.away(), other.session.message.value?.text]).toEqual([
+    ['04 缺勤'],
+    '点名已在另一页面更新，请刷新后继续',
+  ])
 })
 
 test.each([
@@ -614,6 +624,25 @@ test('a lesson has its roll call also when a full phone has given up the receipt
   const next = await openRollCall(world, address.replace(/&lesson=.*/, ''))
   await phone.clock.advance(100)
   expect(next.session.left.next.value).toBeUndefined()
+})
+
+test('a lesson that was signed in after its roll call goes on with who was there then', async () => {
+  const world = await pairedPhone()
+  const { phone, run } = world
+  const address = await lessonAddress(world)
+  const { tab, session, pupil } = await openRollCall(world, address)
+  session.tap(pupil(2))
+  session.submit()
+  await phone.clock.advance(1000)
+  tab.close()
+  const { signing } = await openLineUpPage(world, address)
+  signing.withoutPhoto('all-present')
+  await run(signing.submit())
+  await phone.clock.advance(10_000)
+  const { env, hub } = await openRollCall(world)
+  await phone.clock.advance(10_000)
+  const context = lessonInSearch(new URL(address).search) as unknown as LessonContext
+  expect(createAttendanceReader(env)(context, hub)?.absent).toEqual([])
 })
 
 test('a lesson whose line-up was of another day, or is refused, asks for the roll call', async () => {

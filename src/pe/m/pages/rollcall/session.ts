@@ -71,7 +71,7 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
   const work = openWork({ env, hub, drafts, life, handOver, rosterKey: roster.key, pupils, lesson: context })
 
   const ledger = createLeaveLedger(env, hub)
-  const { give, given } = createGive({ env, hub, handOver })
+  const { give, followCalls } = createGive({ env, hub, life, work, handOver })
   const checks = createReceiptChecks(env, { hub, life }, () => [
     ...sending.open(),
     ...(earlier?.open() ?? []),
@@ -112,22 +112,21 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     work,
     handOver,
     give,
+    followCalls,
     ledger,
     news: checks.news,
-    given,
     verdict,
     say,
   })
   const called = followCalled({
     env,
     hub,
-    life,
     handOver,
     place,
     work,
     inLesson: context !== undefined,
+    followCalls,
     news: checks.news,
-    given,
   })
   const callAgain = earlier && offerNextCall({ page, hub, life, work, earlier, say, hush })
 
@@ -150,7 +149,6 @@ export function createSession({ env, hub, drafts, life, opened, forward }: Sessi
     hub,
     life,
     work,
-    left,
     locked,
     lessonDate: context?.date,
     say,

@@ -62,7 +62,7 @@ export function followEarlierCalls(deps: Deps): EarlierCalls {
 
   const give = (call: SentRollCall) => {
     deps
-      .give(call, undefined)
+      .give(call, id)
       .then(() => {
         settle()
         ledger.record(call)

@@ -1,18 +1,16 @@
-import { computed, effect, type ReadonlySignal, signal } from '@preact/signals'
+import { computed, type ReadonlySignal, signal } from '@preact/signals'
 import { attempt } from '../../../../../kit/attempt.ts'
 import type { Env } from '../../../../../kit/env/env.ts'
 import { fieldsOf } from '../../../../../kit/plain-data.ts'
 import { errorText } from '../../../../../kit/text/error-text.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Say } from '../../../recording/messages.ts'
-import { onReturn } from '../../../recording/on-return.ts'
 import { PageEnded, type PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
 import type { Verdict } from '../../../recording/sending/receipts.ts'
 import { sameBinding } from '../../../recording/sending/same-binding.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
-import { lessonFor } from '../lesson/record.ts'
-import type { GiveCall } from '../records/give.ts'
+import type { FollowCalls, GiveCall } from '../records/give.ts'
 import { identityFault, numbered, type SentRollCall } from '../records/message.ts'
 import { type LeftCall, readLeft, readUnsent, type UnsentWorld } from './unsent.ts'
 
@@ -26,20 +24,17 @@ export interface LeftCalls {
   submit(left: LeftCall): Promise<void>
   /** The teacher does not want it. */
   drop(left: LeftCall): void
-  /** Looks for them again, as when one was put aside. */
-  look(): void
 }
 
 interface Deps extends UnsentWorld {
-  env: Pick<Env, 'local' | 'clock' | 'page'>
+  env: Pick<Env, 'local' | 'clock'>
   hub: UnsentWorld['hub'] & Pick<MHub, 'queuedText' | 'snack'>
   life: PageLife
   handOver: HandOver
   give: GiveCall
+  followCalls: FollowCalls
   ledger: LeaveLedger
   news: ReadonlySignal<number>
-  /** Changes when a roll call has been handed over. */
-  given: ReadonlySignal<number>
   verdict(call: SentRollCall): Verdict
   say: Say
 }
@@ -79,7 +74,7 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     const sent = submission && !refused && fits(submission) ? submission : numbered(handOver.number(), call)
     drafts.write(kind, id, { ...fieldsOf(drafts.read(kind, id, scope)), submission: sent }, scope)
     if (submission) ledger.forget(submission)
-    const reply = await deps.give(sent, lessonFor(life.config, id, sent)).catch((error) => {
+    const reply = await deps.give(sent, id).catch((error) => {
       failed = sent.qid
       throw error
     })
@@ -88,14 +83,8 @@ export function followLeftCalls(deps: Deps): LeftCalls {
     say('ok', reply.queued ? hub.queuedText(subject, reply) : `${subject}已发到电脑`, { ms: SAID_MS })
   }
 
-  // After the first drawing, and when the class may have got another roll call.
-  effect(() => {
-    deps.given.value
-    env.clock.after(0, () => life.holds() && look())
-  })
-  onReturn(env.page, life, look)
+  deps.followCalls(look)
   return {
-    look,
     next: computed(() => {
       news.value
       return found.value.find(isLeft)

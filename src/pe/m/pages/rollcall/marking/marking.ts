@@ -3,7 +3,6 @@ import type { Clock } from '../../../../../kit/env/env.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
 import type { Message, Say } from '../../../recording/messages.ts'
 import type { PageLife } from '../../../recording/page-life.ts'
-import type { LeftCalls } from '../earlier/left-calls.ts'
 import type { RollCall } from '../records/draft.ts'
 import { sayNotKept, type Work } from '../records/work.ts'
 import { leaveMark, type Mark, NO_MARKS, type Pupil, simpleMark, stateOf, withMark } from './marks.ts'
@@ -42,8 +41,6 @@ interface Deps {
   hub: Pick<MHub, 'sheet' | 'snack' | 'localDate'>
   life: Pick<PageLife, 'holds'>
   work: Work
-  /** Where a roll call is named that makes room for today's. */
-  left: Pick<LeftCalls, 'look'>
   locked: ReadonlySignal<boolean>
   say: Say
   hush(): void
@@ -146,18 +143,17 @@ export function createMarking(deps: Deps): Marking & { change(next: Partial<Roll
     chooseDate(date) {
       const { date: kept, marks, markedOn } = work.now.peek()
       if (!date || date === kept || !open()) return
-      const today = hub.localDate()
       if (lessonDate) say('warn', `本节课日期固定为 ${lessonDate}；请从今日课切换课次`)
-      else if (date > today) say('warn', `未到上课日不能点名（${date}），已退回 ${kept}`)
-      else if (marks.size > 0 && date === today && markedOn < today) {
-        // Nobody was marked today: those who are marked were away on the other day.
+      else if (date > hub.localDate()) say('warn', `未到上课日不能点名（${date}），已退回 ${kept}`)
+      else {
         deps.hush()
-        if (work.putUnderItsDay()) deps.left.look()
-        else sayNotKept(work, say, deps.reload)
-      } else if (marks.size === 0 && work.takeFromItsDay(date)) {
-        deps.hush()
-        deps.left.look()
-      } else if (change({ date })) work.notice.value = ''
+        // Whoever was marked before that day was away on another one.
+        const isOthers = marks.size > 0 && markedOn < date
+        if (isOthers && !work.putUnderItsDay()) return sayNotKept(work, say, deps.reload)
+        const isEmpty = isOthers || marks.size === 0
+        if (isEmpty && work.takeFromItsDay(date)) return
+        if (change({ date })) work.notice.value = ''
+      }
     },
   }
 }

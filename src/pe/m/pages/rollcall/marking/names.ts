@@ -6,7 +6,7 @@ const WORDS = ['病假', '事假', '见习', '请假', '没来', '没到', '缺�
 export type AwayWord = (typeof WORDS)[number]
 
 /** "没迟到" says that the student was there in time. */
-const DENIED = /(没有?|不是)(缺勤|缺席|旷课|迟到)/g
+const DENIED = /(没|不是)(缺勤|缺席|旷课|迟到)/g
 
 export interface Spoken {
   /** What is left to look for in the list. */
@@ -16,7 +16,7 @@ export interface Spoken {
 
 /** Parts "李丽病假" into the name and what is said of it. */
 export function readSpoken(text: string): Spoken {
-  const said = text.replace(DENIED, ' ')
+  const said = text.replaceAll('没有', '没').replace(DENIED, ' ')
   const word = WORDS.find((known) => said.includes(known))
   return { name: WORDS.reduce((name, known) => name.replaceAll(known, ' '), said).trim(), word }
 }

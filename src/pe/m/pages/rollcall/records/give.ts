@@ -1,33 +1,54 @@
-import { type ReadonlySignal, signal } from '@preact/signals'
+import { computed, effect, signal } from '@preact/signals'
 import { attempt } from '../../../../../kit/attempt.ts'
+import type { Env } from '../../../../../kit/env/env.ts'
 import type { SubmitResult } from '../../../hub/records.ts'
 import type { LessonCallWorld } from '../../../recording/lesson-call.ts'
+import { onReturn } from '../../../recording/on-return.ts'
+import type { PageLife } from '../../../recording/page-life.ts'
 import type { HandOver } from '../../../recording/sending/hand-over.ts'
-import type { LessonContext } from '../../../shell/lessons/resolution.ts'
-import { noteAttendance } from '../lesson/record.ts'
+import { lessonFor, noteAttendance } from '../lesson/record.ts'
 import type { SentRollCall } from './message.ts'
+import type { Work } from './work.ts'
 
 /**
  * Hands a roll call to the outbox as `HandOver.give` does, and notes that the lesson has it, or the class where there
- * was none: every page of the class can then say so, wherever the app ends.
+ * was none: every page of the class can then say so, wherever the app ends. `id` is that of its draft.
  */
-export type GiveCall = (sent: SentRollCall, lesson: LessonContext | undefined) => Promise<SubmitResult>
+export type GiveCall = (sent: SentRollCall, id: string) => Promise<SubmitResult>
 
-/** `given` changes each time, for whoever shows what the class has. */
-export function createGive(world: LessonCallWorld & { handOver: HandOver }): {
-  give: GiveCall
-  given: ReadonlySignal<number>
-} {
+/** Calls `look` after the first drawing, and whenever the class may have got another roll call, or shows another day. */
+export type FollowCalls = (look: () => void) => void
+
+interface Deps extends LessonCallWorld {
+  env: Pick<Env, 'local' | 'clock' | 'page'>
+  life: PageLife
+  work: Pick<Work, 'now'>
+  handOver: HandOver
+}
+
+export function createGive(deps: Deps): { give: GiveCall; followCalls: FollowCalls } {
+  const { env, life, work, handOver } = deps
   const given = signal(0)
+  const date = computed(() => work.now.value.date)
   return {
-    given,
-    async give(sent, lesson) {
-      const note = () => attempt(() => noteAttendance(world, lesson, sent))
+    async give(sent, id) {
+      // What has left before was noted then, and the lesson may have another one since.
+      const isNew = !handOver.has(sent)
+      const lesson = lessonFor(life.config, id, sent)
+      const note = () => isNew && attempt(() => noteAttendance(deps, lesson, sent))
       note()
-      const reply = await world.handOver.give('rollcall', sent, { meta: sent.meta })
+      const reply = await handOver.give('rollcall', sent, { meta: sent.meta })
       note()
       given.value++
       return reply
+    },
+    followCalls(look) {
+      effect(() => {
+        given.value
+        date.value
+        env.clock.after(0, () => life.holds() && look())
+      })
+      onReturn(env.page, life, look)
     },
   }
 }

@@ -149,7 +149,7 @@ export function createSending(deps: Deps): Sending {
           return
         }
         try {
-          const reply = await give(sent, lesson)
+          const reply = await give(sent, work.draft.id)
           if (verdict(sent) === 'local') turnedAt = env.clock.monotonic()
           mark(sent, false)
           noteLeaves(sent)

@@ -10,7 +10,6 @@ import type { Verdict } from '../../../recording/sending/receipts.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LeaveClosing } from '../leave/closing.ts'
 import type { LeaveLedger } from '../leave/ledger.ts'
-import { lessonFor } from '../lesson/record.ts'
 import { restore } from './draft.ts'
 import type { GiveCall } from './give.ts'
 import type { SentRollCall } from './message.ts'
@@ -52,7 +51,7 @@ export function tidySoon(deps: Deps): void {
  * handed over there is handed over now. What the computer has in its books goes, of earlier days: today's page says so.
  */
 function tidyCalls(deps: Deps): void {
-  const { env, hub, drafts, life, work, handOver, give, ledger, leaves, verdict } = deps
+  const { env, hub, drafts, work, handOver, give, ledger, leaves, verdict } = deps
   const { kind, id: onScreen, scope } = work.draft
   for (const id of draftIds(env, drafts, { kind, scope })) {
     const found = id === onScreen ? undefined : restore(drafts.read(kind, id, scope), [])
@@ -61,7 +60,7 @@ function tidyCalls(deps: Deps): void {
     const lesson = lessonOfDraft(id)
     const now = call ? verdict(call) : lesson && standingCall({ env, hub, handOver }, lesson)?.verdict
     if (call && now !== 'failed') {
-      give(call, lessonFor(life.config, id, call))
+      give(call, id)
         .then(() => ledger.record(call))
         .then(leaves.paint)
         .catch(() => undefined)

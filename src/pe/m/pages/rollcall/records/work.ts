@@ -17,7 +17,7 @@ import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import type { LessonContext } from '../../../shell/lessons/resolution.ts'
 import { type NotedCall, readNoted } from '../lesson/record.ts'
 import { NO_MARKS, type Pupil } from '../marking/marks.ts'
-import { draftOf, noticeOf, type Restored, type RollCall, restore, unsentNotice } from './draft.ts'
+import { draftOf, noticeOf, type Restored, type RollCall, restore } from './draft.ts'
 
 /** The roll call on the screen, as the phone has it. */
 export interface Work extends DraftedState<RollCall> {
@@ -92,21 +92,21 @@ export function openWork(deps: Deps): Work {
     isKept: () => drafts.read(kind, id, scope) !== null,
     startAnew,
     putUnderItsDay() {
-      const stored = drafts.read<object>(kind, id, scope)
       const place = idsOfDay(rosterKey, state.now.peek().date) + env.clock.now().toString(36)
-      if (!stored || !attempt(() => drafts.write(kind, place, stored, scope))) return false
-      const isGone = startAnew()
-      if (!isGone) drafts.clear(kind, place, scope)
-      return isGone
+      const copy = () => drafts.write(kind, place, drafts.read<object>(kind, id, scope), scope)
+      if (!attempt(copy)) return false
+      if (startAnew()) return true
+      drafts.clear(kind, place, scope)
+      return false
     },
     takeFromItsDay(date) {
       const ofDay = idsOfDay(rosterKey, date)
       const waiting = draftIds(env, drafts, draft).filter((one) => one.startsWith(ofDay))
       for (const place of waiting.sort().reverse()) {
-        const { call } = restore(drafts.read(kind, place, scope), pupils) ?? {}
-        if (!call || call.submission || !state.change(call)) continue
+        const there = restore(drafts.read(kind, place, scope), pupils)
+        if (!there || there.call.submission || !state.change(there.call)) continue
         drafts.clear(kind, place, scope)
-        notice.value = unsentNotice(date)
+        notice.value = noticeOf(there, false, hub.localDate())
         return true
       }
       return false
