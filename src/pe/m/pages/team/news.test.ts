@@ -31,6 +31,12 @@ test('a training that is planned, moved or deleted at the computer is taken up i
   const { session, teams, plan, meanwhile, enter, rows, member, world, said } = await quietDay()
   const { editor, choices, sending } = session
   expect(await meanwhile(() => teams.sessions.push(plan))).toEqual(['planned', ''])
+  const asked = sending.submitAll()
+  // As the page turns under the question.
+  choices.chooseSession('')
+  await world.run(asked)
+  expect([said(), world.computer.inbox.records()]).toEqual([expect.stringContaining('还没有提交'), []])
+  choices.chooseSession('planned')
   expect(await meanwhile(() => Object.assign(plan, { date: '2026-09-09' }))).toEqual(['', ''])
 
   choices.chooseTab('record')

@@ -40,7 +40,10 @@ export function createSending(desk: Desk) {
     const answer = await desk.hub.sheet(`${teamName(team)} · 全队 ${team.members.length} 人都到了吗？`, [
       { k: 'all', label: '确认全员到齐并提交', hint },
     ])
-    return answer === 'all' && maySend() && work.peek() === asked
+    if (answer !== 'all' || !maySend()) return false
+    const isSame = work.peek() === asked
+    if (!isSame) desk.showBlocked('课次或考勤已变化，还没有提交；请核对后再点一次')
+    return isSame
   }
 
   async function sendResults(): Promise<Outcome> {
