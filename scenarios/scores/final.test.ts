@@ -72,6 +72,13 @@ test('跳绳 for the class on a slow phone; a student joins half-way, and the pa
     .poll(async () => (await listed(page)).at(-1), ARRIVAL)
     .toBe('50345号 李欣怡|145 次 · 90分|电脑已保存')
   expect((await listed(page)).filter((row) => /分\|电脑已保存$/.test(row))).toHaveLength(45)
+
+  await button(page, '录入成绩').tap()
+  await enter(page, '146')
+  await page.getByPlaceholder('先选学生').waitFor()
+  await fingers.down(1, await middleOf(page, '#final-keypad [data-key="1"]'))
+  await fingers.up(1)
+  expect(await page.locator('#raw').inputValue()).toBe('')
 })
 
 test('800米: a correction reads as saved only once the computer has it; what is no time stays in the field', async () => {

@@ -38,7 +38,8 @@ export function Keypad({ label, id, disabled, extra = [], onKey }: KeypadProps) 
       disabled={disabled}
       hidden={(key === '.' || key === '±' || key === ':') && !extra.includes(key)}
       onPointerDown={(event) => {
-        if (event.button !== 0) return
+        // A disabled button gets no clicks, but it does hear of contacts.
+        if (disabled || event.button !== 0) return
         event.preventDefault()
         event.currentTarget.classList.add('down')
         touched.current.add(key)

@@ -4,6 +4,7 @@ import { errorText } from '../../../../../kit/text/error-text.ts'
 import { Button } from '../../../../../kit/ui/controls/button.tsx'
 import { Card } from '../../../../../kit/ui/layout/card.tsx'
 import { keepStill } from '../../../../../kit/ui/layout/keep-still.ts'
+import { ignoreSecondTap } from '../../../hub/chrome/second-tap.ts'
 import { TimingLeftHere } from '../../../score-page/run/left-here.tsx'
 import { RunRoster } from '../../../score-page/run/roster.tsx'
 import { lessonLabel } from '../../../shell/lessons/resolution.ts'
@@ -54,19 +55,21 @@ export function ClosedLesson({ session, token }: SessionProps & { token: string 
   )
 }
 
-/** Of somebody whose button was forgotten. */
+/** Of somebody whose button was forgotten. The next one, or the way out, takes its place at the first tap. */
 function Typed({ result, forgotten }: Pick<ClassTestSession, 'forgotten'> & { result: ForgottenResult }) {
   return (
-    <div class="m-row">
+    <div class="m-row class-typed" onPointerDown={(tap) => ignoreSecondTap(document, tap)}>
       <b class="m-grow">
         {result.pupil.name} {result.text}
       </b>
-      <Button look="small" onPress={() => forgotten.save(result)}>
-        保存到那一天
-      </Button>
-      <Button look="small ghost" onPress={() => forgotten.drop(result)}>
-        不要了
-      </Button>
+      <span class="m-row">
+        <Button look="small" onPress={() => forgotten.save(result)}>
+          保存到那一天
+        </Button>
+        <Button look="small ghost" onPress={() => forgotten.drop(result)}>
+          不要了
+        </Button>
+      </span>
     </div>
   )
 }
