@@ -62,6 +62,16 @@ async function openLineUpPage(world: World, address: string) {
   return { tab, signing }
 }
 
+/** Everybody is there, whatever is marked in the list. */
+async function signInLineUp(world: World, address: string): Promise<void> {
+  const { signing } = await openLineUpPage(world, address)
+  signing.withoutPhoto('all-present')
+  await world.run(signing.submit())
+  await world.phone.clock.advance(1000)
+  // The first press only told of marks in the list, if there are any.
+  await world.run(signing.submit())
+}
+
 /** Presses the notice's button twice, with the app ending at a write. False: it came to no end. */
 async function handInLeft(
   { phone, run }: World,
@@ -355,9 +365,10 @@ test('a roll call left half done says so when the class has been called otherwis
   const world = await pairedPhone()
   const { clock } = world.phone
   const address = await lessonAddress(world)
+  const ofClass = address.replace(/&lesson=.*/, '')
   const taken = await openRollCall(world, address)
   taken.session.tap(taken.pupil(2))
-  const { hub, session } = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  const { hub, session } = await openRollCall(world, ofClass)
   await clock.advance(100)
   const isSecond = () => session.left.next.value?.isSecond
   expect(isSecond()).toBe(false)
@@ -366,9 +377,14 @@ test('a roll call left half done says so when the class has been called otherwis
   expect([isSecond(), session.message.value?.text]).toEqual([true, '电脑已保存这次点名，可以点下一个班了'])
   clock.setWall(clock.now() + DAY_MS)
   expect(hub.weekLog('rollcall')).toHaveLength(1)
-  const next = await openRollCall(world, address.replace(/&lesson=.*/, ''))
+  const next = await openRollCall(world, ofClass)
   await clock.advance(100)
   expect(next.session.left.next.value?.isSecond).toBe(true)
+
+  await signInLineUp(world, ofClass)
+  const signedIn = await openRollCall(world, ofClass)
+  await clock.advance(100)
+  expect(signedIn.session.message.value?.text).toBe('今天已点过名；再提交会多记一条')
 })
 
 test.each([
@@ -499,12 +515,7 @@ test('an earlier roll call is named only while the computer may not have it, and
   const [date, key] = [hub.localDate(), 'rollcall:七年级2班']
   session.tap(pupil(2))
   tab.close()
-  const { signing } = await openLineUpPage(world, address)
-  signing.withoutPhoto('all-present')
-  await run(signing.submit())
-  await phone.clock.advance(1000)
-  // All the same, though the list has a mark.
-  await run(signing.submit())
+  await signInLineUp(world, address)
   await phone.clock.advance(2000)
   phone.clock.setWall(phone.clock.now() + DAY_MS)
 
@@ -604,17 +615,12 @@ test.each([
 
 test('a lesson has its roll call also when a full phone has given up the receipt', async () => {
   const world = await pairedPhone()
-  const { phone, run } = world
+  const { phone } = world
   const address = await lessonAddress(world)
   const { tab, session, pupil } = await openRollCall(world, address)
   session.tap(pupil(2))
   tab.close()
-  const { signing } = await openLineUpPage(world, address)
-  signing.withoutPhoto('all-present')
-  await run(signing.submit())
-  await phone.clock.advance(1000)
-  // All the same, though the list has a mark.
-  await run(signing.submit())
+  await signInLineUp(world, address)
   await phone.clock.advance(10_000)
   for (const key of phone.storage.keys()) {
     if (key.startsWith('pe-m-business-receipt:')) phone.storage.delete(key)
@@ -628,16 +634,14 @@ test('a lesson has its roll call also when a full phone has given up the receipt
 
 test('a lesson that was signed in after its roll call goes on with who was there then', async () => {
   const world = await pairedPhone()
-  const { phone, run } = world
+  const { phone } = world
   const address = await lessonAddress(world)
   const { tab, session, pupil } = await openRollCall(world, address)
   session.tap(pupil(2))
   session.submit()
   await phone.clock.advance(1000)
   tab.close()
-  const { signing } = await openLineUpPage(world, address)
-  signing.withoutPhoto('all-present')
-  await run(signing.submit())
+  await signInLineUp(world, address)
   await phone.clock.advance(10_000)
   const { env, hub } = await openRollCall(world)
   await phone.clock.advance(10_000)

@@ -23,8 +23,9 @@ export function classUrl(
   if (file === 'fitness.html') {
     const project = old.get('p')
     if (project !== null) query.set('p', project)
-    // Each class goes on with its own test.
-    for (const name of ['p', 'b']) old.delete(name)
+    old.delete('p')
+    // Each class goes on in its own test.
+    old.delete('b')
   }
   query.set('c', entry.name)
   if (entry.id) query.set('cid', entry.id)

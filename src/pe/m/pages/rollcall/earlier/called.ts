@@ -24,12 +24,13 @@ interface Deps extends LessonCallWorld {
 
 /**
  * Says that the class has been called on that day, where the page cannot show it: the lesson's page has only its own
- * roll call, the class's has none of a lesson. Empty where another one is as it should be.
+ * roll call, the class's has none of a lesson or line-up. Empty where another one is as it should be.
  */
 export function followCalled(deps: Deps): ReadonlySignal<string> {
   const { hub, place, work, inLesson, followCalls, news } = deps
   const calls = signal<readonly CallOfDay[]>([])
-  const isElsewhere = ({ lesson }: CallOfDay) => Boolean(lesson.id) !== inLesson
+  const isElsewhere = ({ lesson, mode }: CallOfDay) =>
+    inLesson ? !lesson.id : Boolean(lesson.id) || mode === 'queue'
   followCalls(() => {
     calls.value = callsOfDay(deps, place, work.now.peek().date).filter(isElsewhere)
   })
@@ -39,6 +40,6 @@ export function followCalled(deps: Deps): ReadonlySignal<string> {
     const last = inOrder(standing.map(({ lesson }) => lesson)).at(-1)
     if (!last) return ''
     const day = work.now.peek().date === hub.localDate() ? '今天' : '那天'
-    return `${day}${inLesson ? '' : lessonSlot(last)}已点过名；再提交会多记一条`
+    return `${day}${last.id ? lessonSlot(last) : ''}已点过名；再提交会多记一条`
   })
 }
