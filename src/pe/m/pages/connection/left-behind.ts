@@ -1,12 +1,16 @@
 import type { Env } from '../../../../kit/env/env.ts'
-import { type Fields, fieldsOf, listOf, mapsIn, textOf } from '../../../../kit/plain-data.ts'
+import { type Fields, fieldsOf, mapsIn, textOf } from '../../../../kit/plain-data.ts'
+import { localConfigOf } from '../../hub/config/local-config.ts'
 import type { MHub } from '../../hub/mhub-api.ts'
+import { classChoices } from '../../recording/class/choices.ts'
 import { draftIds } from '../../recording/draft-ids.ts'
+import { readStoredRound } from '../../score-page/heat/stored-round.ts'
 import { createFormDrafts } from '../../shell/drafts/store.ts'
+import { boundLaps } from '../../timing/run-roster/round.ts'
 
 const hasEntries = (value: unknown) => Object.keys(fieldsOf(value)).length > 0
 const isTyped = (value: unknown) => textOf(value).trim() !== ''
-const hasRunners = (run: unknown) => listOf(fieldsOf(run)['keys']).some(isTyped)
+const hasRunners = (run: unknown) => boundLaps(readStoredRound(run).laps).length > 0
 
 /** Whether a draft of this kind holds marks, times that were given to students, or typed values. */
 const HOLDS_WORK: Readonly<Record<string, (draft: Fields) => boolean>> = {
@@ -35,6 +39,7 @@ export function classesLeftBehind(
       // Most ids begin with their kind, and all go on with the class.
       .map((id) => `${id.startsWith(`${kind}:`) ? id.slice(kind.length + 1) : id}:`),
   )
-  const names = new Set(hub.localRoster().map(({ className }) => className || '未分班'))
-  return [...names].filter((name) => ids.some((id) => id.startsWith(`${name}:`)))
+  return classChoices(localConfigOf(hub.localRoster()))
+    .map(({ name }) => name)
+    .filter((name) => ids.some((id) => id.startsWith(`${name}:`)))
 }

@@ -1,9 +1,9 @@
 import type { Env } from '../../../../../kit/env/env.ts'
-import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import { localDate } from '../../../../../kit/time/local-date.ts'
 import { PE_FINAL_UTILS } from '../../../../final/published/utils.ts'
 import { type ClassRoster, studentKey } from '../../../recording/class/roster.ts'
 import { draftIds } from '../../../recording/draft-ids.ts'
+import { earliestToGoOn } from '../../../score-page/longest-rest.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { type Chosen, chosenIn, classPrefix } from './book.ts'
 import { DRAFT_KIND, sheetOf } from './draft.ts'
@@ -23,9 +23,6 @@ interface LastResult extends Chosen {
   at: number
   sheet: Sheet
 }
-
-/** Nobody is expected to go on after a longer rest. */
-const LONGEST_REST_MS = 14 * DAY_MS
 
 /**
  * Where the teacher goes on with the class: at its own last results on this phone, or else at those of whichever class;
@@ -54,15 +51,16 @@ function lastResult(
   exams: readonly Exam[],
   ids: readonly string[],
 ): LastResult | undefined {
+  const all = chosenIn(exams)
   let last: LastResult | undefined
   for (const id of ids) {
     const isOf = ({ exam, item }: Chosen) => `${id}:`.includes(`:${exam.id}:${item.name}:`)
-    const chosen = chosenIn(exams).find(isOf)
+    const chosen = all.find(isOf)
     const sheet = chosen && sheetOf(drafts.read(DRAFT_KIND, id, scope))
     const at = sheet ? Math.max(0, ...timesOf(sheet)) : 0
     if (sheet && at > (last?.at ?? 0)) last = { ...chosen, at, sheet }
   }
-  const isOver = last && localDate(clock, last.at) < localDate(clock, clock.now() - LONGEST_REST_MS)
+  const isOver = last && localDate(clock, last.at) < earliestToGoOn(clock)
   return isOver ? undefined : last
 }
 

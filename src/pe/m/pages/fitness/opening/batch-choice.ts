@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals'
 import type { Env } from '../../../../../kit/env/env.ts'
-import { DAY_MS } from '../../../../../kit/time/cloud-days.ts'
 import type { MHub } from '../../../hub/mhub-api.ts'
+import { earliestToGoOn } from '../../../score-page/longest-rest.ts'
 import type { FormDrafts } from '../../../shell/drafts/store.ts'
 import { type Batch, type BatchOffer, chooseBatch, computerBatches, isDayBatch } from './batches.ts'
 import { type KnownTest, readTests, storedTests, testFor, withTest } from './known-tests.ts'
@@ -30,7 +30,6 @@ interface Deps {
 }
 
 const KIND = 'fitness-exam'
-const LONGEST_REST_MS = 14 * DAY_MS
 
 export function openBatchChoice(
   { config, task, roster }: FitnessTest,
@@ -66,7 +65,7 @@ export function openBatchChoice(
       keep((tests) =>
         tests.map((test) => (listed.has(test.id) ? { ...test, temporaryPending: false } : test)),
       )
-      const remembered = testFor(known(), roster.key, hub.localDate(env.clock.now() - LONGEST_REST_MS))
+      const remembered = testFor(known(), roster.key, earliestToGoOn(env.clock))
       const wanted = kept?.id ?? asked()
       const own = isDayBatch(wanted) && isTimed(wanted) ? [...unfinished(), wanted] : unfinished()
       const chosen = chooseBatch({ config, today: hub.localDate(), remembered, unfinished: own }, wanted)
