@@ -54,7 +54,8 @@ export function createChoices(desk: Desk, editor: Pick<Editor, 'startOver'>) {
       if (hasAnyDraft()) return showBlocked(`当前还有考勤或成绩草稿${waiting()}，请先提交后再切换日期`)
       turnTo({ date, sessionId: defaultSessionId(sheet.peek().team, date, env.clock.now()) }, UNSAVED)
       // From today the page goes on with the days, as after an opening.
-      if (date === desk.today.peek()) sheet.value = { ...sheet.peek(), date: '', opened: work.peek() }
+      if (date !== desk.today.peek()) return
+      sheet.value = { ...sheet.peek(), date: '', opened: work.peek(), openedAt: env.clock.now() }
     },
 
     chooseSession(sessionId: string) {

@@ -165,14 +165,15 @@ test('a training that runs over keeps its session, until another begins or nobod
   sessions.push(
     { ...first, session_id: 'evening', time_start: '17:50', time_end: '18:30' },
     { ...first, session_id: 'night', time_start: '18:30', time_end: '19:00' },
+    { ...first, session_id: 'late', time_start: '20:30', time_end: '20:40' },
   )
   world.phone.clock.setWall('2026-09-07T16:30')
-  const { session, enter } = await openTeam(world)
-  session.choices.chooseTab('record')
+  let page = await openTeam(world)
+  page.session.choices.chooseTab('record')
   const jump = async (time: string) => {
     world.phone.clock.setWall(`2026-09-07T${time}`)
-    enter(0, '14.1')
-    await world.run(session.sending.submitAll())
+    page.enter(0, '14.1')
+    await world.run(page.session.sending.submitAll())
     return fieldsOf(world.computer.inbox.records().at(-1)?.data)['session_id']
   }
   const afternoon = 'session-2026-09-07'
@@ -184,6 +185,15 @@ test('a training that runs over keeps its session, until another begins or nobod
   expect([await jump('17:50'), await jump('18:20')]).toEqual(['evening', 'evening'])
   expect([await jump('18:30'), await jump('18:31')]).toEqual(['evening', 'night'])
   expect([await jump('19:01'), await jump('19:32')]).toEqual(['night', null])
+
+  // Whoever comes when the training is over means that one, however long it takes.
+  world.phone.clock.setWall('2026-09-07T19:10')
+  page = await openTeam(world)
+  expect([await jump('19:11'), await jump('19:45')]).toEqual(['night', 'night'])
+  expect([await jump('20:50'), await jump('21:30')]).toEqual(['late', 'late'])
+  world.phone.clock.setWall('2026-09-08T16:30')
+  page.session.editor.selectMember(page.member(0))
+  expect(page.session.work.value.date).toBe('2026-09-08')
 })
 
 test('what was said on opening goes with the work that it was about', async () => {

@@ -36,12 +36,16 @@ export function findEarlierScores(
       // The vault lists them in the order in which they were begun.
       .reverse()
       .sort((one, other) => other.date.localeCompare(one.date))
-      .find((one) => isWaiting(entry, one))
+      .find((one) => isWaiting(entry, one, today))
   )
 }
 
 /** Whether a coach could still save or clear any of it. */
-export function isWaiting({ services, roster }: Entry, { key, teamOnly, sessionId }: EarlierScores): boolean {
+export function isWaiting(
+  { services, roster }: Entry,
+  { key, date, teamOnly, sessionId }: EarlierScores,
+  today: string,
+): boolean {
   const text = services.vault.trainingStorage.getItem(key)
   // Without members there is nobody to give a finish to, and the stopwatch stays closed.
   if (sessionId !== undefined) {
@@ -52,7 +56,11 @@ export function isWaiting({ services, roster }: Entry, { key, teamOnly, sessionI
   if (pasteText === '' && isMap(inputs) && Object.keys(inputs).length === 0) return false
   const stored = readStoredDraft(text)
   // One that cannot be read has to be looked at.
-  return stored?.draft ? roster.reaches(stored.draft, teamOnly) : stored !== undefined
+  if (!stored?.draft) return stored !== undefined
+  const { draft } = stored
+  // What is left of a list on the day itself has just been seen, and must not hide an earlier day's scores.
+  const left = date === today ? roster.linesWithNames(draft.pasteText) : draft.pasteText
+  return roster.reaches({ ...draft, pasteText: left }, teamOnly)
 }
 
 function readKey(key: string, prefix: string, wantedTeam: string | null): EarlierScores | undefined {

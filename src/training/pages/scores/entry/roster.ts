@@ -31,6 +31,13 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
   const withoutNames = (text: string) =>
     store.athletes.value.reduce((rest, { name }) => rest.replaceAll(name, ' '), text)
 
+  /** The lines that name an athlete, also as 张 三: headings have figures too, and are nobody's result. */
+  function linesWithNames(text: string): string {
+    const names = store.athletes.value.map(({ name }) => withoutBlanks(name))
+    const hasName = (line: string) => names.some((name) => withoutBlanks(line).includes(name))
+    return text.split('\n').filter(hasName).join('\n')
+  }
+
   /** Whether a draft holds anything that can be saved or cleared: no page lists an athlete who has left. */
   function reaches({ inputs, pasteText }: DraftForm, onlyTeam = teamOnly): boolean {
     if (hasFigure(withoutNames(pasteText))) return true
@@ -44,6 +51,7 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
     members,
     visible,
     filled,
+    linesWithNames,
     reaches,
     classes: computed(() => classLabelsOf(unfiltered.value)),
     /** Inputs of athletes outside the filters. No filter would bring back one who has been deleted. */
@@ -62,5 +70,7 @@ export function nextUnsavedAthlete(
   const after = Math.max(0, ids.indexOf(from)) + 1
   return [...ids.slice(after), ...ids.slice(0, after)].find((id) => !saved.has(id)) ?? null
 }
+
+const withoutBlanks = (text: string) => text.replace(/\s/g, '')
 
 const passes = (filter: string, value: string) => filter === ALL || filter === value

@@ -22,7 +22,7 @@ export function useEarlierScores(
   useLaterShow(look)
   useReceipts(() => {
     const shown = found.peek()
-    if (shown && !isWaiting(entry, shown)) look()
+    if (shown && !isWaiting(entry, shown, today)) look()
   })
   return found.value
 }

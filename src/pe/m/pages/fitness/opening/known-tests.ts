@@ -1,5 +1,5 @@
 import { entryOf, type Fields, fieldsOf, mapsIn, scalarText } from '../../../../../kit/plain-data.ts'
-import type { Batch, RememberedBatch } from './batches.ts'
+import { type Batch, isDayBatch, type RememberedBatch } from './batches.ts'
 
 /** A test that this phone has worked in. Where there are several, its last one comes first. */
 export interface KnownTest extends RememberedBatch {
@@ -14,7 +14,8 @@ const KEPT = 30
 
 /**
  * The test that a class goes on with: its own last one, unless the phone has begun another on a later day. A class
- * that was last tested before the `earliest` day is not expected to go on.
+ * that was last tested before the `earliest` day is not expected to go on. Where the phone is back in the class's own
+ * test, a day's own one in between was meant for others.
  */
 export function testFor(
   tests: readonly KnownTest[],
@@ -23,8 +24,10 @@ export function testFor(
 ): KnownTest | undefined {
   const lastDay = ({ classes }: KnownTest) => scalarText(entryOf(classes, classKey))
   const own = tests.find((test) => lastDay(test) >= earliest)
-  const next = own && tests.find(({ since }) => since > lastDay(own))
-  return next ?? own ?? tests[0]
+  if (!own) return tests[0]
+  const isBack = own === tests[0] && !isDayBatch(own.id)
+  const next = tests.find(({ id, since }) => since > lastDay(own) && !(isBack && isDayBatch(id)))
+  return next ?? own
 }
 
 export function withTest(

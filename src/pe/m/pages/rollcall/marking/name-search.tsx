@@ -5,10 +5,9 @@ import { PE_PINYIN } from '../../../score-entry/pinyin/pinyin.ts'
 import { usePinyin } from '../../../score-entry/pinyin/search.ts'
 import type { RollCallSession } from '../session.ts'
 import type { Pupil } from './marks.ts'
-import { readSpoken } from './names.ts'
+import { findSpoken, SURE } from './names.ts'
 
 const MOST_CANDIDATES = 6
-const SURE = 88
 /** Less than this is a guess at what was heard. */
 const CERTAIN = 70
 
@@ -39,9 +38,8 @@ export function NameSearch({ session }: { session: RollCallSession }) {
 
 /** The students whom the text may mean. */
 function Candidates({ session, text }: { session: RollCallSession; text: string }) {
-  const { name, word } = readSpoken(text)
   const rows = session.pupils.map((pupil) => ({ ...pupil, refKey: pupil.key }))
-  const hits = PE_PINYIN.match(name, rows)
+  const { hits, word } = findSpoken(text, (said) => PE_PINYIN.match(said, rows))
   const certain = (hits[0]?.score ?? 0) >= CERTAIN
   if (hits.length === 0) return null
   return (

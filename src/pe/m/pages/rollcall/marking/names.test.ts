@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { markFor, readSpoken } from './names.ts'
+import { createPinyin } from '../../../score-entry/pinyin/pinyin.ts'
+import { findSpoken, markFor, readSpoken } from './names.ts'
 
 test.each([
   ['李梓涵', '李梓涵', undefined],
@@ -17,4 +19,22 @@ test.each([
 ])('%s', (text, name, state) => {
   const spoken = readSpoken(text)
   expect([spoken.name, markFor(spoken.word)?.state]).toEqual([name, state])
+})
+
+const table = await readFile(
+  new URL('../../../score-entry/pinyin/data/pinyin-data.json', import.meta.url),
+  'utf8',
+)
+
+test.each([
+  ['王浩宇又迟到了', '王浩宇', '迟到'],
+  ['李丽同学还没来呢', '李丽', '缺勤'],
+  ['王浩宇又没迟到吧', '王浩宇', undefined],
+  ['why迟到', '王浩宇', '迟到'],
+])('%s names %s', async (text, name, state) => {
+  const pinyin = createPinyin({ fetch: async () => new Response(table) })
+  await pinyin.load()
+  const rows = ['王浩宇', '李丽'].map((name) => ({ name, refKey: name }))
+  const { hits, word } = findSpoken(text, (said) => pinyin.match(said, rows))
+  expect([hits[0]?.student.name, markFor(word)?.state]).toEqual([name, state])
 })

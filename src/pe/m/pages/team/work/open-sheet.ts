@@ -55,6 +55,7 @@ export function openSheet({ env, drafts, life, channel, stopwatch }: SheetDeps, 
   return {
     ...place,
     opened: draft.now.peek(),
+    openedAt: env.clock.now(),
     events: channel.events.filter((event) => !task || task.projects.some(({ key }) => key === event)),
     notice: restored?.notice || notice,
     work: draft.now,

@@ -7,6 +7,7 @@ import type { TeamWork } from './state.ts'
 export interface Sheet extends Place {
   /** The work as it stood on opening. */
   opened: TeamWork
+  openedAt: number
   /** The events whose results can be sent. */
   events: readonly string[]
   /** What the teacher should know about the draft that was found. */
