@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals'
 import { onReturn } from '../../recording/on-return.ts'
 import { contextLine, elsewhereLine } from './attendance/context-line.ts'
-import { goesOn, isSessionGone, standingAt } from './attendance/sessions.ts'
+import { goesOn, hasAnotherBegun, isSessionGone, standingAt } from './attendance/sessions.ts'
 import type { Desk } from './desk.ts'
 import { followTeam } from './follow-team.ts'
 import { openSheet } from './work/open-sheet.ts'
@@ -14,8 +14,8 @@ const RUNS_OVER_MS = 30 * 60_000
  * A page that was left open without work turns to the day and session of an opening now: when it is shown again, and
  * before the first thing that is done on it. A day that the teacher has chosen stays, and so does the session of a
  * training that runs over. A session that was chosen, or that work has kept, gives way only to one that is on, and only
- * when it is over and nobody has tapped for half an hour. One that was over already when the page turned to it stays
- * until another one of its day is on or has begun.
+ * when it is over and nobody has tapped for half an hour. One that was over already when the page turned to it gives way
+ * only to one that is on or has begun since.
  */
 export function keepUpWithTime(desk: Desk): Desk {
   const { env, channel, life, sheet, work, today, held } = desk
@@ -50,12 +50,12 @@ export function keepUpWithTime(desk: Desk): Desk {
     const isSame = sessionId === now.sessionId && attSession === now.attSession
     const isChosen = now.sessionId !== opened.sessionId || now.attSession !== opened.attSession
     const isNextOn = on.some(({ id }) => id === (channel.byHalfDay ? attSession : sessionId))
-    const wasOver = standingAt(openedAt, opened, team, channel.byHalfDay).minutesOver > 0
-    const isKept = isChosen || wasLeft
-    const stays = isKept ? !left || !isNextOn : goesOn(team, now, time) && (!isIdle || (wasOver && !isNextOn))
-    // Neither choice nor work: the next look has to ask again whether another one has begun.
-    if (wasOver && !isKept) left = undefined
-    if (date === now.date && !isSessionGone(team, now) && (isSame || stays)) return
+    const wasOver = !isChosen && standingAt(openedAt, opened, team, channel.byHalfDay).minutesOver > 0
+    const stays = () => {
+      if (wasOver && left) return on.length === 0 && !hasAnotherBegun(team, openedAt, time)
+      return isChosen || wasLeft ? !left || !isNextOn : !isIdle && goesOn(team, now, time)
+    }
+    if (date === now.date && !isSessionGone(team, now) && (isSame || stays())) return
     left = undefined
     sheet.value = next
     desk.say('warn', `已换到 ${contextLine(desk)}`, { ms: TOLD_MS })

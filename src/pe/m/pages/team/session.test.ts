@@ -165,15 +165,14 @@ test('a training that runs over keeps its session, until another begins or nobod
   sessions.push(
     { ...first, session_id: 'evening', time_start: '17:50', time_end: '18:30' },
     { ...first, session_id: 'night', time_start: '18:30', time_end: '19:00' },
-    { ...first, session_id: 'late', time_start: '20:30', time_end: '20:40' },
   )
   world.phone.clock.setWall('2026-09-07T16:30')
-  let page = await openTeam(world)
-  page.session.choices.chooseTab('record')
+  const { session, enter } = await openTeam(world)
+  session.choices.chooseTab('record')
   const jump = async (time: string) => {
     world.phone.clock.setWall(`2026-09-07T${time}`)
-    page.enter(0, '14.1')
-    await world.run(page.session.sending.submitAll())
+    enter(0, '14.1')
+    await world.run(session.sending.submitAll())
     return fieldsOf(world.computer.inbox.records().at(-1)?.data)['session_id']
   }
   const afternoon = 'session-2026-09-07'
@@ -185,15 +184,65 @@ test('a training that runs over keeps its session, until another begins or nobod
   expect([await jump('17:50'), await jump('18:20')]).toEqual(['evening', 'evening'])
   expect([await jump('18:30'), await jump('18:31')]).toEqual(['evening', 'night'])
   expect([await jump('19:01'), await jump('19:32')]).toEqual(['night', null])
+})
 
-  // Whoever comes when the training is over means that one, however long it takes.
-  world.phone.clock.setWall('2026-09-07T19:10')
-  page = await openTeam(world)
-  expect([await jump('19:11'), await jump('19:45')]).toEqual(['night', 'night'])
-  expect([await jump('20:50'), await jump('21:30')]).toEqual(['late', 'late'])
-  world.phone.clock.setWall('2026-09-08T16:30')
-  page.session.editor.selectMember(page.member(0))
-  expect(page.session.work.value.date).toBe('2026-09-08')
+test.each<[what: string, later: string[], results: [typed: string, sent: string, session: string | null][]]>([
+  [
+    'none',
+    [],
+    [
+      ['08:05', '08:05', 'early'],
+      ['12:00', '12:00', 'early'],
+    ],
+  ],
+  [
+    'one that is on',
+    ['16:10–17:20'],
+    [
+      ['15:20', '15:20', 'early'],
+      ['15:45', '15:45', 'late'],
+    ],
+  ],
+  [
+    'one that has come and gone',
+    ['16:10–17:20'],
+    [
+      ['08:40', '17:30', 'early'],
+      ['17:32', '17:32', 'late'],
+      ['18:10', '18:10', 'late'],
+    ],
+  ],
+  [
+    'a choice of two',
+    ['16:10–17:20', '16:10–17:00'],
+    [
+      ['08:40', '08:40', 'early'],
+      ['15:45', '15:45', null],
+    ],
+  ],
+])('who comes after a training goes on with it, until there is %s', async (_, later, results) => {
+  const world = await pairedPhone({ now: '2026-09-07T07:30' })
+  const { sessions } = world.computer.school.teams
+  const plans = ['05:00–06:00', '07:00–07:45', ...later].map((time, at) => {
+    const [time_start = '', time_end = ''] = time.split('–')
+    const session_id = ['night', 'early', 'late', 'too late'][at]
+    return { ...sessions[0], session_id, time_start, time_end } as (typeof sessions)[number]
+  })
+  sessions.splice(0, sessions.length, ...plans)
+  const { session, enter } = await openTeam(world)
+  const itIs = (time: string) => world.phone.clock.setWall(`2026-09-07T${time}`)
+  session.choices.chooseTab('record')
+  session.choices.chooseDate('2026-09-06')
+  itIs('08:00')
+  session.choices.chooseDate('2026-09-07')
+  for (const [typed, sent, expected] of results) {
+    itIs(typed)
+    enter(0, '14.1')
+    itIs(sent)
+    await world.run(session.sending.submitAll())
+    const { session_id } = fieldsOf(world.computer.inbox.records().at(-1)?.data)
+    expect([typed, session_id]).toEqual([typed, expected])
+  }
 })
 
 test('what was said on opening goes with the work that it was about', async () => {

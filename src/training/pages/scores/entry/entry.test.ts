@@ -229,4 +229,6 @@ test('what was left unsaved is named until it is saved or cleared: the newest fi
   draft.fill({ a: '' })
   jumps.draft.fill({ a: '', b: '' })
   expect(named()).toBeUndefined()
+  jumps.draft.edit({ pasteText: '新队员 4.1' })
+  expect(named()).toEqual([monday, 'long_jump', false, undefined])
 })

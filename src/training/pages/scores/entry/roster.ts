@@ -34,8 +34,11 @@ export function createRoster(store: TrainingStore, { teamId, teamOnly }: EntryPl
   /** The lines that name an athlete, also as 张 三: headings have figures too, and are nobody's result. */
   function linesWithNames(text: string): string {
     const names = store.athletes.value.map(({ name }) => withoutBlanks(name))
-    const hasName = (line: string) => names.some((name) => withoutBlanks(line).includes(name))
-    return text.split('\n').filter(hasName).join('\n')
+    const hasName = (line: string) => names.some((name) => line.includes(name))
+    return text
+      .split('\n')
+      .filter((line) => hasName(withoutBlanks(line)))
+      .join('\n')
   }
 
   /** Whether a draft holds anything that can be saved or cleared: no page lists an athlete who has left. */

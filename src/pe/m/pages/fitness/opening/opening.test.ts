@@ -123,11 +123,15 @@ test.each([
   ['the same after a class has made up for the old one', '1 b trial, 2 a school, 3 c trial', 'school'],
   ['none that was chosen by mistake', '1 b trial, 2 a school, 2 a trial', 'trial'],
   [
-    'its own, to which the phone has gone back from a day of its own',
+    "its own, to which the phone has gone back from a single day's test",
     '1 b school, 2 c m-2026-09-08, 3 a school',
     'school',
   ],
-  ["a day of the phone's own that is its last", '1 b school, 2 c m-2026-09-08', 'm-2026-09-08'],
+  [
+    "a newer single day's test, where its own is such a test too",
+    '1 b m-2026-09-07, 2 c m-2026-09-08, 3 a m-2026-09-07',
+    'm-2026-09-08',
+  ],
   ["the phone's last, two weeks later", '1 a trial, 1 b school, 8 a trial, 16 c trial', 'trial'],
   ["the phone's last, if new here", '1 a school, 2 c trial', 'trial'],
 ])('a class goes on in %s', (_, uses, expected) => {

@@ -82,6 +82,13 @@ export function goesOn(team: Team, { date, sessionId }: TeamWork, now: number): 
   return minute <= minuteOf(chosen.end) || !choices.some(hasBegunSince)
 }
 
+/** Another session of today has begun since the page was opened, whether it is still on or not. */
+export function hasAnotherBegun(team: Team, openedAt: number, now: number): boolean {
+  const [from, to] = [minuteOfDay(openedAt), minuteOfDay(now)]
+  const today = sessionsForDate(team, localDate({ now: () => now }))
+  return today.some(({ start }) => minuteOf(start) > from && minuteOf(start) <= to)
+}
+
 function minuteOfDay(now: number): number {
   const time = new Date(now)
   return time.getHours() * 60 + time.getMinutes()
