@@ -15,7 +15,7 @@ const KEPT = 30
 /**
  * The test that a class goes on with: its own last one, unless the phone has begun another on a later day. A class
  * that was last tested before the `earliest` day is not expected to go on. Where the phone is back in the class's own
- * test, a day's own one in between was meant for others.
+ * test, one that it made for a single day in between was meant for others.
  */
 export function testFor(
   tests: readonly KnownTest[],

@@ -82,7 +82,7 @@ export function goesOn(team: Team, { date, sessionId }: TeamWork, now: number): 
   return minute <= minuteOf(chosen.end) || !choices.some(hasBegunSince)
 }
 
-/** Another session of today has begun since the page was opened, whether it is still on or not. */
+/** Another session of today has begun since the page turned to its own, whether it is still on or not. */
 export function hasAnotherBegun(team: Team, openedAt: number, now: number): boolean {
   const [from, to] = [minuteOfDay(openedAt), minuteOfDay(now)]
   const today = sessionsForDate(team, localDate({ now: () => now }))
